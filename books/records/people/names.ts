@@ -8,6 +8,13 @@ const plain = (name: string): string => name.toLowerCase().replaceAll(' ', '');
 /** Names that a reader would take for the same: letter case and spaces do not tell them apart. */
 export const sameName = (a: string, b: string): boolean => plain(a) === plain(b);
 
+/** The name itself, or else the first of "Name 2", "Name 3" that is not taken. */
+export function freeName(name: string, isTaken: (name: string) => boolean): string {
+  let free = name;
+  for (let count = 2; isTaken(free); count++) free = `${name} ${count}`;
+  return free;
+}
+
 /**
  * The accounts that already bear the name of one that is entered. Customers and suppliers share their names with nobody
  * but each other. Sheets and other devices bring namesakes: who has such a name keeps it.

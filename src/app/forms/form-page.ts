@@ -2,8 +2,9 @@ import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input
 import { PageFoot } from './page-foot.ts';
 
 /**
- * A page with one form: what it is about (and beside that, marked `head`, where else it leads), the fields, what is shown `beside` them, and the buttons always in reach. Ctrl+S
- * saves, and so does Enter, which leads on where something is booked.
+ * A page with one form: what it is about (and beside that, marked `head`, where else it leads), the fields, what is
+ * shown `beside` them, and the buttons always in reach. Ctrl+S saves, and so does Enter, which leads on where something
+ * is booked.
  */
 @Component({
   selector: 'app-form-page',

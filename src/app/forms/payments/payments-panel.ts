@@ -13,7 +13,7 @@ import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
-import { pause } from '../../core/pressed-keys.ts';
+import { timeToRead } from '../../core/pressed-keys.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
 import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
@@ -61,8 +61,8 @@ export class PaymentsPanel {
   protected readonly record = computed(() => this.open.form().key);
   /** The place of the payment that is being changed; behind the last one, a new one. Another record begins without. */
   protected readonly edited = linkedSignal<string, number | null>({ source: this.record, computation: () => null });
-  /** Since when Enter, coming from the goods, stands at the button for a payment. */
-  private ledAt: number | null = null;
+  /** Whether there was time to read the button for a payment since Enter has come there from the goods. */
+  private isRead = (): boolean => true;
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
@@ -157,13 +157,10 @@ export class PaymentsPanel {
   /** Enter has come here from the goods. */
   lead(): void {
     this.focus();
-    this.ledAt = this.entry() ? null : performance.now();
+    if (!this.entry()) this.isRead = timeToRead();
   }
 
-  /**
-   * What stands there is added before anything else is done. Of those who only came past there is nothing to add, and
-   * nothing that holds up a save.
-   */
+  /** What stands there is added before anything else is done; an empty payment holds up nothing. */
   finish(): boolean {
     if (!this.isBegun()) return true;
     this.add();
@@ -179,10 +176,13 @@ export class PaymentsPanel {
 
   /** Who presses Enter again sooner than one reads is on the way to the end of the form, and pays nothing. */
   protected goOn(): void {
-    if (this.ledAt !== null && performance.now() - this.ledAt < pause) this.done.emit();
-    else this.begin();
+    if (this.isRead()) this.begin();
+    else this.done.emit();
   }
-  protected leaveButton = (): void => void (this.ledAt = null);
+
+  protected leaveButton(): void {
+    this.isRead = () => true;
+  }
 
   protected change(changes: Partial<MoneyPaid>): void {
     this.entered.update((entered) => ({ ...entered, ...changes }));

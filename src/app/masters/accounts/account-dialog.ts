@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
-import { pause } from '../../core/pressed-keys.ts';
+import { timeToRead } from '../../core/pressed-keys.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -54,7 +54,7 @@ export class AddAccountDialogComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   protected readonly open = inject(OpenAccount);
   private readonly notices = inject(Notices);
-  private readonly since = performance.now();
+  private readonly isRead = timeToRead();
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
 
   constructor() {
@@ -63,7 +63,7 @@ export class AddAccountDialogComponent {
   }
 
   protected async close(saving: Promise<Account | null>): Promise<void> {
-    const isUnread = !this.data.edit && performance.now() - this.since < pause;
+    const isUnread = !this.data.edit && !this.isRead();
     const account = await saving;
     if (!account) return;
     // Quick hands have not seen that it is a new one, and may have mistyped one that there is.

@@ -37,20 +37,21 @@ const plain = (text: string): string => fold(text).replaceAll('-', '');
 
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
+/** Whether one of their words begins so. */
+const begin = (texts: readonly string[], term: string): boolean =>
+  texts.some((text) => ` ${plain(text)}`.includes(` ${term}`));
+
 /**
  * What is meant most likely comes first: a page that is called so, one with that word in its title, what is called so on a
  * page, what has another word that begins so, and last what only contains it.
  */
 function rankOf({ titles, words }: Searchable, term: string, isPage: boolean): number {
   const isCalled = words.some((word) => plain(word).split(', ').includes(term));
-  const hasWord = (texts: readonly string[]) => texts.some((text) => ` ${plain(text)}`.includes(` ${term}`));
-  return [isPage && isCalled, isPage && hasWord(titles), isCalled, hasWord(words), true].indexOf(true);
+  return [isPage && isCalled, isPage && begin(titles, term), isCalled, begin(words, term), true].indexOf(true);
 }
 
 /** Whether each of the terms begins a word of it, or of the page on which it stands; that page alone is not meant. */
 function hasAll(terms: readonly string[], { words }: Searchable, page: Searchable): boolean {
-  const begin = (texts: readonly string[], term: string) =>
-    texts.some((text) => ` ${plain(text)}`.includes(` ${term}`));
   return terms.every((term) => begin([...words, ...page.words], term)) && terms.some((term) => begin(words, term));
 }
 

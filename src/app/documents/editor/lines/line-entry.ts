@@ -16,7 +16,7 @@ import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { pause } from '../../../core/pressed-keys.ts';
+import { timeToRead } from '../../../core/pressed-keys.ts';
 import { atButton, Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
@@ -305,11 +305,11 @@ export class LineEntry {
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;
-    const since = performance.now();
+    const isRead = timeToRead();
     const answer = asksStock ? await this.askAboutNew(draft) : { draft, stock: {} };
     if (!answer) return null;
     // Who has answered sooner than one reads may have mistyped one that there is.
-    const isUnread = asksStock && performance.now() - since < pause;
+    const isUnread = asksStock && !isRead();
     const product = await this.lines.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
     if (!product) return null;
     if (isUnread) this.notices.warn('NOBODY_BORE_THIS_NAME', true, { name: product.productName });

@@ -5,7 +5,7 @@ import { numberText } from '../../../../../books/core/money/money-text.ts';
 import type { MessagePart } from '../../../core/look/message-dialog.ts';
 import { Dialogs, firstNames } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
-import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
+import { freeName, productNamed, sameName } from '../../../../../books/records/people/names.ts';
 import { accountFormOf } from '../../../../../books/records/opened-forms.ts';
 import type { ProductForm } from '../../../../../books/records/stock/product-records.ts';
 import { debit, type Product } from '../../../../../books/records/record-types.ts';
@@ -120,12 +120,10 @@ export class LineQuestions {
     const named = (name: string) => accounts.filter((row) => sameName(row.nameOfAccount, name));
     const fittingIn = (rows: readonly Account[]) =>
       rows.find((row) => types.includes(row.accountType) && !row.systemAccountKey);
+    const isTaken = (name: string) => named(name).length > 0 && !fittingIn(named(name));
     let name = productName.trim();
     // What customers pay for delivery and what it costs are two accounts, and need two names.
-    for (let count = 1; named(name).length && !fittingIn(named(name)); count++) {
-      const ownName = this.texts.translate<string>('NAMED_AS_COST', { name: productName.trim() });
-      name = count > 1 ? `${ownName} ${count}` : ownName;
-    }
+    if (isTaken(name)) name = freeName(this.texts.translate<string>('NAMED_AS_COST', { name }), isTaken);
     const fitting = fittingIn(named(name));
     const tellName = () => {
       if (!sameName(name, productName)) this.notices.warn('STANDS_ON_OWN_NAME', true, { name: productName, own: name });
