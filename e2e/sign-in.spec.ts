@@ -14,7 +14,7 @@ const owner = { organisation: 'Maple Row Trading', email: 'owner@maplerow.exampl
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 const address = (page: Page, path: string) => new URL(path, page.url()).href;
 
-/** By keyboard alone. */
+/** By keyboard alone, with one Tab behind each field: the second password begins on the eye that shows the first. */
 async function signUp(page: Page, organisation: string, email: string, password: string): Promise<void> {
   const keys = [organisation, 'Tab', email, 'Tab', password, 'Tab', password, 'Enter'];
   await expect(page.getByLabel('Organisation name')).toBeFocused();

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
+import { isLetter } from '../../core/pressed-keys.ts';
 
 /** What keeps a form from going on: at the field that it is about, or for the form as a whole. */
 export interface Problem {
@@ -54,9 +55,9 @@ let fields = 0;
           role="checkbox"
           [attr.aria-checked]="isShown()"
           [attr.aria-label]="'SHOW_PASSWORD' | transloco"
-          [attr.tabindex]="repeated() ? -1 : null"
           (click)="isShown.set(!isShown())"
           (keydown.enter)="$event.preventDefault(); field.form?.requestSubmit()"
+          (keydown)="isLetter($event) && typeOn()"
         >
           <app-icon [name]="isShown() ? 'visibility_off' : 'visibility'" />
         </button>
@@ -75,13 +76,12 @@ export class EntryField {
   readonly autocomplete = input('');
   /** Typing starts here. */
   readonly first = input(false, { transform: booleanAttribute });
-  /** The next field asks for the same password again: Tab leads there, and its eye shows both. */
-  readonly repeated = input(false, { transform: booleanAttribute });
   readonly isShown = model(false);
   readonly value = model('');
   readonly problem = model<Problem | null>(null);
 
   protected readonly types = types;
+  protected readonly isLetter = isLetter;
   protected readonly id = computed(() => this.name() || this.type());
   /** A dialog over the page may ask for a password, too. */
   protected readonly place = `entry-${++fields}`;
@@ -99,6 +99,13 @@ export class EntryField {
   protected change(text: string): void {
     this.value.set(text);
     if (this.isRefused()) this.problem.set(null);
+  }
+
+  /** Whoever leaves a password with one Tab stands at the eye; what is typed there is for the field behind it. */
+  protected typeOn(): void {
+    const input = this.field().nativeElement;
+    const inputs = [...(input.form?.querySelectorAll('input') ?? [])];
+    inputs[inputs.indexOf(input) + 1]?.focus();
   }
 
   /** What is known already is replaced by what is typed. */
