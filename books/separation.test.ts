@@ -74,6 +74,7 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   'sign-in': { orgId: shop },
 
   // About whichever account it names, or about none.
+  unsent: null,
   forget: null,
   country: null,
   'lost-books': null,
@@ -81,7 +82,7 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   'take-over': null,
   zone: null,
 };
-const byAccount = ['forget', 'country', 'lost-books', 'open-anew', 'take-over', 'zone'];
+const byAccount = ['unsent', 'forget', 'country', 'lost-books', 'open-anew', 'take-over', 'zone'];
 
 const possessions = () => [
   ...fileStores.map((store) => [...session.books.texts(store)]),

@@ -401,6 +401,21 @@ test.each([
   expect(books.rows('deleteRecord')).toEqual([]);
 });
 
+test.each([
+  ['product', { productName: 'Fuel' }, 'estimate'],
+  ['account', { accountName: 'Fuel', accountType: 5, narration: '', openingBalance: null }, 'expense'],
+])('a slip of one window that has been made anew since is the same %s for another', (kind, form, document) => {
+  const [slip, key] = [save(kind, form), `uniqueKey${kind === 'product' ? 'Product' : 'OfAccount'}`];
+  services().save({ id: 'closed', kind: 'strays', form: [{ ...slip, key: slip[key] }] });
+  const fuel = save(kind, form);
+  const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
+  const line = { key: 'l', product: slip[key], productName: 'Fuel', taxes: [], ...figures, description: '' };
+  const written = { ...emptyDocument(document as 'expense'), key: 'd', party, createDate: date, lines: [line] };
+  const saved = save(document, written);
+  expect(books.rows(kind as 'product').filter((row) => Object.values(row).includes('Fuel'))).toEqual([fuel]);
+  expect(JSON.stringify(saved)).toContain(fuel[key]);
+});
+
 test('a payment entered in an open invoice pays for what the invoice has become', () => {
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310 }, opened);

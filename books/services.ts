@@ -26,7 +26,7 @@ import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
-import { bringBack } from './sync/lasting-records.ts';
+import { bringBack, onNamesakes } from './sync/lasting-records.ts';
 import { nameOf } from './sync/sync-exchange.ts';
 import { isOwn, yieldedOn } from './sync/yielded.ts';
 
@@ -42,6 +42,7 @@ export type Services = {
 const forAnyAccount: readonly string[] = [
   'sign-in',
   'sign-out',
+  'unsent',
   'forget',
   'country',
   'lost-books',
@@ -86,7 +87,7 @@ export function booksServices(
       const { lists, remove } = make(office);
       let counted: CountedGoods[] = [];
       const build: typeof lists = (numbers) => {
-        const records = lists(numbers);
+        const records = onNamesakes(books, lists(numbers));
         // Where two products become one, their documents only name another one.
         if (office.settings.inventoryEnable && !remove.productIdList) counted = countedGoods(records, books);
         return records;
@@ -204,6 +205,9 @@ export function booksServices(
     return { status: 0, refusal: session.explain(error) };
   }
 
+  /** Settles when no save waits any more for what others have done. */
+  let saved: Promise<unknown> = Promise.resolve();
+
   return {
     save(asked, tell = session.tell) {
       if (!Object.hasOwn(savings, asked.kind)) throw new Error(`Nothing is saved as "${asked.kind}".`);
@@ -215,11 +219,13 @@ export function booksServices(
       const renamed = renaming?.catch(() => session.whenOpen());
       const waiting = renamed ?? (hearOthers && takesNumbers(session, asked) ? hearOthers() : undefined);
       if (!waiting) return saveForm(asked, tell);
-      return waiting.then(() => {
+      const saving = waiting.then(() => {
         // Others may have been opened while this one waited.
         if (session.login?.user.orgId !== login?.user.orgId) throw new Error(notOpen);
         return saveForm(asked, tell);
       });
+      if (!renamed) saved = Promise.allSettled([saved, saving]);
+      return saving;
     },
     delete(records) {
       const { books } = session;
@@ -268,6 +274,10 @@ export function booksServices(
 
     'sign-in': ({ orgId, changes }) => session.signIn(orgId, changes),
     'sign-out': ({ orgId }) => session.signOut(orgId),
+    async unsent({ orgId }) {
+      await saved;
+      return session.unsentOf(orgId);
+    },
     renew: (agrees) => session.renew(agrees),
     zone: (name) => session.moveTo(name),
     forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { replyTo } from '../protocol/line.ts';
 import { paths, status } from '../protocol/wire.ts';
+import { emptyDocument } from './records/documents/document-form.ts';
 import { admitTo, booksServices } from './services.ts';
 import { Session } from './session.ts';
 
@@ -74,6 +75,17 @@ test('a login that the server has ended is over, and whoever still has something
   expect(session.login).toBeNull();
   const notices = tell.mock.calls.filter(([channel]) => channel === 'notice');
   expect(notices).toEqual([['notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent: 1 }, isGrave: true }]]);
+});
+
+test('whoever signs out right after a save hears what has not been sent', async () => {
+  const others = Promise.withResolvers<void>();
+  const services = booksServices(session, { geolocationUrl: '', hearOthers: () => others.promise });
+  const form = { ...emptyDocument('estimate'), createDate: Date.now(), typedAmount: 5 };
+  const saved = services.save({ id: 'a', kind: 'estimate', form });
+  const unsent = services.unsent({ orgId: 1 });
+  others.resolve();
+  expect([await saved, await unsent]).toMatchObject([{ status: 200 }, 2]);
+  expect(await services.unsent({ orgId: 2 })).toBe(0);
 });
 
 test('an account whose books hold what the server has refused is not forgotten without a question', async () => {

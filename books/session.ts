@@ -140,6 +140,13 @@ export class Session {
     this.tell('opened', this.opened());
   }
 
+  /** How many records only this device has of whoever is signed in. Nobody is asked about what arrives in a moment. */
+  async unsentOf(orgId: number): Promise<number> {
+    const count = () => (orgId === this.login?.user.orgId ? this.present.open.standing().unsent : 0);
+    if (count()) await this.hearOthers();
+    return count();
+  }
+
   /** Forgets another account with its books; answers how many changes only this device has. */
   forget(orgId: number, evenUnsent: boolean): Promise<number> {
     return this.present.next(async () => {

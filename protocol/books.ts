@@ -259,6 +259,8 @@ export interface BooksRequests {
   /** Opens the books of an account whose sign-in the server has just answered, or of whoever is signed in. */
   'sign-in'(wanted: { orgId: number; changes?: Partial<LoginInfo> }): boolean;
   'sign-out'(account: { orgId: number }): boolean;
+  /** How many records only this device has now; none of an account that is not signed in. */
+  unsent(account: { orgId: number }): number;
   /** After the login has run out; or the person does not want to go on with it. Either settles it for all windows. */
   renew(agrees: boolean): boolean;
   /** The window's time zone: days are told by it. */

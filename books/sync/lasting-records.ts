@@ -2,15 +2,23 @@
  * Accounts and products live as long as any record names them: money would stand on nothing without them. A device that
  * deletes one, or makes it one with another, cannot know what others are making with it.
  */
-import { entities, entityOfStore, type Entity, type EntityStore, type StoreName } from '../../protocol/entities.ts';
-import { isUnsent, type Row } from '../../protocol/rows.ts';
+import {
+  entities,
+  entityOfList,
+  entityOfStore,
+  type Entity,
+  type EntityStore,
+  type StoreName,
+} from '../../protocol/entities.ts';
+import { isUnsent, type RecordLists, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { isOthers } from '../records/facts.ts';
 import { readable } from '../records/row-shapes.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
-import { changed } from '../records/office.ts';
-import { renamed } from '../records/people/merging.ts';
+import { changed, Office } from '../records/office.ts';
+import { canMerge, renamed, type Successor } from '../records/people/merging.ts';
+import { productNamed, sameName } from '../records/people/names.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { quantity } from '../records/stock/stock.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -123,26 +131,61 @@ export function followDocuments(
 /** What names an account or a product has something posted on it. Links only say what belongs together. */
 const posting: readonly StoreName[] = naming.filter((store) => store !== 'paymentLink');
 
+type SavedRows = readonly (readonly [StoreName, readonly Row[]])[];
+
+/** The notes of what was deleted here and is booked on all the same. */
+function goneIn(books: StoredBooks, saved: SavedRows, isSavedHere: boolean): Row[] {
+  const records = saved.flatMap(([store, rows]) => (posting.includes(store) ? rows : []));
+  if (!records.length) return [];
+  const notes = books.rows('deleteRecord').filter((note) => isLasting(note['entityType']));
+  // What others use is taken back from the server as long as that has it.
+  const gone = notes.filter((note) => isSavedHere || !isUnsent(note));
+  if (!gone.length) return [];
+  const named = new Set(JSON.stringify(records).match(/[^"\\]+/g));
+  return gone.filter(({ entityType, record }) =>
+    isHeld(books, entityOfStore(entityType)!, record, (name) => named.has(name)),
+  );
+}
+
+/** What has been made under the name of something that was deleted here, and is the same to whoever reads it. */
+function namesakeOf({ entityType, record }: Row, office: Office): string | undefined {
+  if (entityType === 'product') {
+    const named = productNamed(office.rows('product'), record.productName);
+    return named?.enable ? undefined : named?.uniqueKeyProduct;
+  }
+  // Nothing new is booked on customers and suppliers that are gone.
+  if (record.clientEntity) return undefined;
+  const named = office
+    .rows('account')
+    .filter((row) => !row.enable && sameName(row.nameOfAccount, record.nameOfAccount));
+  return named.find((row) => canMerge(row, record))?.uniqueKeyOfAccount;
+}
+
+/**
+ * Records as they are saved here. A form that is open in another window may name what was deleted, and made anew under the
+ * same name since: that is meant, and the first one does not come back beside it.
+ */
+export function onNamesakes(books: StoredBooks, lists: RecordLists): RecordLists {
+  const saved = Object.entries(lists).map(
+    ([list, rows = []]) => [entityOfList(list)?.store as StoreName, rows] as const,
+  );
+  const successors = goneIn(books, saved, true).flatMap((note): Successor[] => {
+    const namesake = namesakeOf(note, new Office(books));
+    return namesake ? [[note['uniqueKeyEntity'], namesake]] : [];
+  });
+  if (!successors.length) return lists;
+  return Object.fromEntries(
+    Object.entries(lists).map(([list, rows]) => [list, rows?.map((row) => successors.reduce(renamed, row))]),
+  );
+}
+
 /**
  * Brings back what was deleted here when somebody books on it afterwards: neither a phone nor a form that is open in
  * another window looks whether it is still there.
  */
-export function bringBack(
-  books: StoredBooks,
-  draft: Draft,
-  saved: readonly (readonly [StoreName, readonly Row[]])[],
-  isSavedHere = false,
-): void {
-  const records = saved.flatMap(([store, rows]) => (posting.includes(store) ? rows : []));
-  if (!records.length) return;
-  const notes = books.rows('deleteRecord').filter((note) => isLasting(note['entityType']));
-  // What others use is taken back from the server as long as that has it.
-  const gone = notes.filter((note) => isSavedHere || !isUnsent(note));
-  if (!gone.length) return;
-  const named = new Set(JSON.stringify(records).match(/[^"\\]+/g));
-  for (const { entityType, uniqueKeyEntity: key, record } of gone) {
+export function bringBack(books: StoredBooks, draft: Draft, saved: SavedRows, isSavedHere = false): void {
+  for (const { entityType, uniqueKeyEntity: key, record } of goneIn(books, saved, isSavedHere)) {
     const entity = entityOfStore(entityType)!;
-    if (!isHeld(books, entity, record, (name) => named.has(name))) continue;
     if (!draft.find(entity.store, key)) keepUsed(books, draft, entity, record, record, true);
     draft.drop('deleteRecord', key);
   }

@@ -71,9 +71,14 @@ async function takeNumber(transaction: Transaction, organisation: number, time: 
   return `${standing['ecomSaleOrderPrefix'] ?? ''}${number}`;
 }
 
-/** The same form, sent once more by a second press or a reload, is the same order, from whichever page. */
-export const orderKey = ({ shown, ...sent }: Sent): string =>
-  `EcomSaleOrder_${hash('sha256', JSON.stringify(sent), 'hex')}`;
+/**
+ * The same form, sent once more by a second press or a reload, is the same order, from whichever page: each has fields of
+ * its own for what was not chosen there.
+ */
+export function orderKey({ shown, ...sent }: Sent): string {
+  const entered = Object.entries(sent).filter(([, text]) => text);
+  return `EcomSaleOrder_${hash('sha256', JSON.stringify(entered.sort()), 'hex')}`;
+}
 
 /** Writes an order down, unless it was taken meanwhile. */
 export async function placeOrder(

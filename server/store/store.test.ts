@@ -176,8 +176,12 @@ test('a large store has several pages, and an order goes over all of them', asyn
   const chosen = { once: 'one', [fieldOf(first, 'a')]: '2' };
   const second = (await send({ ...chosen, 'a.Name': 'Mira', page: '2' }, url)).body;
   expect(second).toMatch(/<label>a <span[^]+?value="2"[^]+?value="Mira"/);
-  const reply = await send({ ...visitor, ...chosen, [fieldOf(second, 'j')]: '1', shown: '2' }, url);
+  const form = { ...chosen, ...visitor, [fieldOf(second, 'j')]: '1' };
+  const reply = await send({ ...form, shown: '2' }, url);
   expect(reply.statusCode).toBe(303);
+  // The first page also has a field for what was not chosen there.
+  const again = await send({ [fieldOf(first, 'b')]: '', ...visitor, ...form, shown: '1' }, url);
+  expect(again.headers.location).toBe(reply.headers.location);
   const { ecommSaleOrderIds } = await rival.post('pull/changes', {});
   const { ecommSaleOrderList } = await rival.post('pull/records', { ecommSaleOrderIdList: ecommSaleOrderIds });
   expect(ecommSaleOrderList[0].orderProductList).toMatchObject([

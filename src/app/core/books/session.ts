@@ -114,7 +114,7 @@ export class SessionService {
   /** Only the server lets anybody in again, and only who is signed in sends what is new here. */
   async mayLeave(goOnKey = 'LOGOUT'): Promise<boolean> {
     const { trouble, unknownToServer } = this.status;
-    const unsent = this.status.unsent();
+    const unsent = await this.countUnsent();
     const text: string[] = [];
     if (unsent) text.push(this.texts.translate('SIGN_OUT_UNSENT', { unsent }));
     if (this.login() && (trouble() || unknownToServer())) text.push(this.texts.translate('SIGN_OUT_WITHOUT_SERVER'));
@@ -124,6 +124,12 @@ export class SessionService {
       confirmButtonText: this.texts.translate(goOnKey),
       danger: true,
     });
+  }
+
+  /** What was saved a moment ago has not been told yet, so the books are asked. */
+  private async countUnsent(): Promise<number> {
+    const orgId = (this.login() ?? this.stored)?.user.orgId;
+    return orgId ? this.line.ask('unsent', { orgId }).catch(() => this.status.unsent()) : 0;
   }
 
   /**

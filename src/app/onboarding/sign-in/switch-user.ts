@@ -73,10 +73,10 @@ export class SwitchUserComponent {
     const [email, password] = [this.email().trim(), this.password()];
     this.problem.set(this.entry.missing({ email, password }));
     if (this.problem()) return;
+    this.isLoading.set(true);
     // Whoever has agreed and then mistypes the password is not asked again.
     this.mayLeave ||= await this.session.mayLeave('SIGN_IN');
-    if (!this.mayLeave) return;
-    this.isLoading.set(true);
+    if (!this.mayLeave) return this.isLoading.set(false);
     const { login, problem } = await this.entry.read(await this.login.login({ email, password }), 'password', email);
     this.problem.set(problem);
     const isRemembered = this.accounts().some(({ orgId }) => orgId === login?.user.orgId);
