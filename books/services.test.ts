@@ -78,6 +78,23 @@ test('an invoice stays as long as anything has come back of it, whatever a windo
   expect(books.rows('sale')).toEqual([]);
 });
 
+test('what was given up of a debt as a whole is not lost any more when its invoice goes', () => {
+  const second = { ...invoice(), key: 't', number: null, typedAmount: 40 };
+  save('sale', second);
+  save('writeOff', { party, amount: 225, date }, undefined, 'writeOffList');
+  for (const form of [invoice(), second]) save('sale', { ...form, useAdvances: true });
+  expect([openOf('s'), openOf('t')]).toEqual([0, 0]);
+  const standing = () => {
+    const { debit, credit } = books.facts.sums.sumsOf(party);
+    return [debit - credit, ...books.rows('writeOff').map(({ amount }) => amount)];
+  };
+  expect(services().summaries([['sale', ['s']]])).toMatchObject([{ givenUp: [{ name: 'WRTOF-1', amount: 185 }] }]);
+  void services().delete([['sale', ['s']]]);
+  expect(standing()).toEqual([0, 40]);
+  void services().delete([['sale', ['t']]]);
+  expect(standing()).toEqual([0]);
+});
+
 test('a long save tells how far it is, and stores all or nothing', () => {
   const rows = Array.from({ length: 500 }, (_, place) => ({ cells: { accountName: `Customer ${place}` } }));
   const send = (...more: object[]) => {

@@ -6,6 +6,8 @@ import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { withoutTokens } from './logins.ts';
 import { deletionOf } from './records/deletion.ts';
+import { lossesOf } from './records/documents/document-payments.ts';
+import { withoutLosses } from './records/money/payment-records.ts';
 import { noted, withoutBlankNotes } from './records/noted-edits.ts';
 import { Office, type Saving } from './records/office.ts';
 import { joinForm, storeOfForm, type Overtaken } from './records/opened-forms.ts';
@@ -232,8 +234,16 @@ export function booksServices(
       // Something may have come back since the user was asked.
       const refusal = stayingRefusal(records, books);
       if (refusal) return { status: 0, refusal };
-      const counted = new Office(books).settings.inventoryEnable ? countedWithout(records, books) : [];
-      const gone = told(books.deleteMultipleDataToDB(deletionOf(records, books)));
+      const office = new Office(books);
+      const counted = office.settings.inventoryEnable ? countedWithout(records, books) : [];
+      // Nobody has lost what nobody owed.
+      const losses = lossesOf(
+        records.flatMap(([, keys]) => keys),
+        office,
+      );
+      const { writeOffList, writeOffIdList } = withoutLosses(losses);
+      const remove = deletionOf([...records, ['writeOff', writeOffIdList]], books);
+      const gone = told(books.storeMultipleDataToDB({ writeOffList }, remove));
       if (gone.status === 200 && counted.length) tellCounted(counted);
       return gone;
     },

@@ -2,7 +2,7 @@ import { read, utils } from '@e965/xlsx';
 import { readFile } from 'node:fs/promises';
 import { paths } from '../protocol/wire.ts';
 import { newAccount, newOpeningBalance, type Account } from '../books/core/accounts/accounts.ts';
-import { stampOf, today } from '../books/core/days/days.ts';
+import { addDays, stampOf, today } from '../books/core/days/days.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, go, holdBack, letGo, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
@@ -196,6 +196,15 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await expect(page.getByText('we owe 50.00')).toBeVisible();
   await expect(page.getByText('of it first')).toHaveCount(0);
   await expect(amounts).toHaveValue('50.00');
+  const date = page.getByLabel('Date');
+  for (const [day, offered] of [
+    [addDays(today(), -1), ''],
+    [today(), '50.00'],
+  ]) {
+    await date.fill(day);
+    await date.press('Tab');
+    await expect(amounts, 'What is offered is open on that day').toHaveValue(offered);
+  }
   await page.getByLabel('Cash/Bank').last().fill('Northern Bank');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('0.00');

@@ -162,15 +162,24 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   expect(questions, 'The books are not asked anew with every key').toBeLessThan(15);
 });
 
-test('by mouse: a click takes what is marked, and a second one undoes nothing', async ({ page, program }) => {
+test('by mouse: a click takes only what it hits, and a second one undoes nothing', async ({ page, program }) => {
   await beginAmongMany(page, await openOffice(program));
   const add = page.getByRole('button', { name: 'Add line' });
-  await page.getByLabel('Customer', { exact: true }).fill('lindq');
+  // Somebody else than Lindqvist Interiors, who is offered.
+  const party = page.getByLabel(/^Customer/);
+  await party.fill('Lindq');
   await page.getByLabel('Reference').click();
-  await expect(page.getByLabel('Customer', { exact: true })).toHaveValue('Lindqvist Interiors');
+  await expect(party).toHaveValue('Lindq');
+  await expect(page.getByText('new', { exact: true })).toBeVisible();
+  await party.click();
+  await page.getByRole('option', { name: 'Lindqvist Interiors' }).click();
 
   await product(page).fill('cott');
+  await page.getByLabel('Quantity').click();
+  await expect(page.getByText('“cott” is new')).toBeVisible();
+  await product(page).click();
   await expect(page.getByRole('option', { name: 'Cotton saree' })).toContainText('1,200.00');
+  await page.getByRole('option', { name: 'Cotton saree' }).click();
   await page.getByLabel('Quantity').click();
   await page.keyboard.type('2');
   await expect(page.getByLabel('Quantity')).toHaveValue('2');

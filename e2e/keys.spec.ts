@@ -100,7 +100,8 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
   await expect(page.getByRole('row', { name: /INV-12/ })).toBeFocused();
   const row = page.getByRole('row', { name: /INV-6\b/ });
   await row.getByRole('button', { name: 'Action' }).click();
-  await page.getByRole('menuitem', { name: 'Bookkeeping entry' }).press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Bookkeeping entry' })).toContainText('Ctrl L');
+  await page.keyboard.press('Control+L');
   await page.getByRole('dialog', { name: /INV-6/ }).waitFor();
   await page.keyboard.press('Escape');
   await expect(row, 'The menu is gone, and its row has the keys again').toBeFocused();

@@ -118,6 +118,11 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   await page.getByLabel('Password', { exact: true }).fill('wrong');
   // Behind the password stands what shows it, and there, too, Enter signs in.
   await page.keyboard.press('Tab');
+  await page.keyboard.press('Space');
+  await expect(page.getByLabel('Password', { exact: true })).toHaveAttribute('type', 'text');
+  await page.keyboard.press('Tab');
+  await expect(signIn).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await expect(problem).toHaveText('The e-mail address or the password is wrong.');
   await expect(page.getByLabel('Password', { exact: true })).toBeFocused();

@@ -316,3 +316,29 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
   await expect(page).toHaveURL(/receipts$/);
   await expect(dialog).toHaveCount(0);
 });
+
+test('whoever turns back before the next screen has come has not left the present one', async ({ page, program }) => {
+  await enterShop(page, program);
+  await open(page, '/journal-entries');
+  await go(page, '/sales/add');
+  const customer = page.getByLabel('Customer', { exact: true });
+  await customer.waitFor();
+  // Then the journal has to be loaded again.
+  await page.reload();
+  await customer.fill('harb');
+  await page.keyboard.press('Enter');
+  const loading = Promise.withResolvers<void>();
+  await page.route('**/*.js', (route) => loading.promise.then(() => route.continue()));
+  const leaving = page.waitForRequest('**/*.js');
+  await page.evaluate(() => history.back());
+  await question(page).getByRole('button', { name: 'Leave', exact: true }).click();
+  await leaving;
+  await page.evaluate(() => history.forward());
+  await expect(page).toHaveURL(/sales\/add$/);
+  loading.resolve();
+  await page.getByRole('combobox', { name: 'Product or service' }).click();
+  await page.keyboard.type('oak\n\n\n');
+  await expect(page.getByRole('row', { name: /^Oak shelf, 120 cm 1 pcs/ })).toBeVisible();
+  await go(page, '/receipts');
+  await goOn(page, 'Nothing was given up');
+});

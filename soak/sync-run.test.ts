@@ -1491,14 +1491,8 @@ test.each([
   }
 });
 
-test.each([
-  ['another invoice each', 'home', [60, 40], [0], 1, 0],
-  ['another one each, of the same amount', 'home', [50, 50], [0], 1, 0],
-  ['another one each of three', 'desk', [60, 40, 30], [0], 1, 30],
-  ['one, and then both', 'home', [60, 40], [0, 1], 1, 0],
-  ['both, and then one', 'desk', [60, 40], [0, 1], 1, 0],
-  ['the same one, and then the other', 'home', [60, 40], [0, 1], 0, 0],
-])('a debt was given up as a whole, and two devices take back %s', async (_, first, amounts, atDesk, atHome, rest) => {
+/** Two devices, and invoices for a customer that come to these amounts. */
+async function invoicesFor(amounts: readonly number[]) {
   // Neither tries again by itself.
   const patience = 600_000;
   const [desk, home] = [await device('desk', { patience }), await device('home', { patience })];
@@ -1510,6 +1504,18 @@ test.each([
   const party = keyOf((row) => row['nameOfAccount'] === 'Café');
   const goodsAccount = keyOf((row) => row['accountType'] === 1);
   const sales = amounts.map((typedAmount, place) => ({ ...emptyDocument('sale'), key: `s${place}`, goodsAccount, party, typedAmount })); // prettier-ignore
+  return { desk, home, party, sales };
+}
+
+test.each([
+  ['another invoice each', 'home', [60, 40], [0], 1, 0],
+  ['another one each, of the same amount', 'home', [50, 50], [0], 1, 0],
+  ['another one each of three', 'desk', [60, 40, 30], [0], 1, 30],
+  ['one, and then both', 'home', [60, 40], [0, 1], 1, 0],
+  ['both, and then one', 'desk', [60, 40], [0, 1], 1, 0],
+  ['the same one, and then the other', 'home', [60, 40], [0, 1], 0, 0],
+])('a debt was given up as a whole, and two devices take back %s', async (_, first, amounts, atDesk, atHome, rest) => {
+  const { desk, home, party, sales } = await invoicesFor(amounts);
   enter(desk, (office) => savings.writeOff({ party, amount: sumOf(amounts, (amount) => amount), date: 0 }, office));
   for (const sale of sales) enter(desk, (office) => savings.sale({ ...sale, useAdvances: true }, office));
   await level([desk, home]);
@@ -1536,6 +1542,55 @@ test.each([
       amounts.map((amount, at) => (at < 2 ? amount : 0)),
     );
     expect(books.facts.sums.sumsOf(party)).toMatchObject({ credit: rest * 100 });
+  }
+});
+
+test('a debt was given up as a whole, and one invoice is taken back while the other turns out to be paid', async () => {
+  const { desk, home, party, sales } = await invoicesFor([60, 40]);
+  for (const sale of sales) enter(desk, (office) => savings.sale(sale, office));
+  await level([desk, home]);
+  const account = home.books.rows('account').find((row) => row['accountType'] === cash)!['uniqueKeyOfAccount'];
+  const paid = { account, amount: 40, date: 0, note: '' };
+  const payment = { party, side: debit, record: 's1', advances: [], paid, writeOff: null };
+  home.network.isDown = true;
+  enter(home, (office) => savings.documentPayment(payment, office));
+  // The earlier link holds.
+  await setTimeout(2);
+  enter(desk, (office) => savings.writeOff({ party, amount: 100, date: 0 }, office));
+  for (const sale of sales) enter(desk, (office) => savings.sale({ ...sale, useAdvances: true }, office));
+  await desk.run.syncData();
+
+  home.network.isDown = false;
+  desk.network.isDown = true;
+  await level([home]);
+  enter(desk, (office) => savings.sale({ ...sales[0], withoutWriteOffs: true }, office));
+  desk.network.isDown = false;
+  await level([desk, home]);
+  for (const { books } of [desk, home]) {
+    expect(books.rows('writeOff')).toEqual([]);
+    expect(sales.map(({ key }) => books.facts.links.restOf(key))).toEqual([60, 0]);
+  }
+});
+
+test('what is taken back during a run takes nothing from the other invoices, though the line breaks after it', async () => {
+  const { desk, home, party, sales } = await invoicesFor([60, 40]);
+  enter(desk, (office) => savings.writeOff({ party, amount: 100, date: 0 }, office));
+  for (const sale of sales) enter(desk, (office) => savings.sale({ ...sale, useAdvances: true }, office));
+  await level([desk, home]);
+  const isTakenBack = () => desk.books.facts.links.restOf('s0') > 0;
+  desk.network.meanwhile = async (path) => {
+    if (path === paths.changes && !isTakenBack())
+      enter(desk, (office) => savings.sale({ ...sales[0], withoutWriteOffs: true }, office));
+    else desk.network.isDown ||= path === paths.add && isTakenBack();
+  };
+  save(desk, 'Tea');
+  expect(await desk.run.syncData()).toBe('failed');
+  await level([home]);
+  desk.network.meanwhile = async () => undefined;
+  desk.network.isDown = false;
+  await level([desk, home]);
+  for (const { books } of [desk, home]) {
+    expect(sales.map(({ key }) => books.facts.links.restOf(key))).toEqual([60, 0]);
   }
 });
 

@@ -131,7 +131,8 @@ export class Till {
 
   private get services() {
     const explain = (error: unknown) => void this.faults.push(`${this.name} could not store: ${String(error)}`);
-    const tell = (_: string, notice: { of?: Row }) => void this.told.add(notice.of?.['name']);
+    // What has changed stands behind the name.
+    const tell = (_: string, { of }: { of?: Row }) => void this.told.add(of?.['name']?.replace(/ \(.* → .*/s, ''));
     const session = { books: this.books, device: { uuid: this.name }, tell, explain };
     return booksServices(session as unknown as Session, { geolocationUrl: '' });
   }

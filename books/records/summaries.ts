@@ -8,7 +8,7 @@ import { deletionOf } from './deletion.ts';
 import { sumOf } from './documents/amounts.ts';
 import { sourcesOf } from './documents/deliveries.ts';
 import { kindOfStore } from './documents/document-kinds.ts';
-import { goesBack, returnedOf } from './documents/document-payments.ts';
+import { goesBack, lossesOf, returnedOf } from './documents/document-payments.ts';
 import { entriesOf } from './facts.ts';
 import { settledStores } from './money/open-items.ts';
 import { isOnlyFor } from './money/settlement.ts';
@@ -92,9 +92,10 @@ export function summariesOf(records: RecordKeys, books: ReadableBooks): RecordSu
         paid: paymentsFor(key, books)
           .filter((payment) => !going.has(payment['uniqueKeyPayment']))
           .map(paidFor),
-        givenUp: books
-          .naming('writeOff', key)
-          .map((writeOff) => ({ name: nameOf('writeOff', writeOff), amount: writeOff['amount'] })),
+        givenUp: [
+          ...books.naming('writeOff', key).map((writeOff) => ({ writeOff, amount: writeOff['amount'] })),
+          ...lossesOf([key], office),
+        ].map(({ writeOff, amount }) => ({ name: nameOf('writeOff', writeOff), amount })),
       };
     }),
   );

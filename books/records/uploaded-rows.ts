@@ -140,6 +140,14 @@ const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
 const failedFormula = /^#(N\/[AD]|(NAME|¿NOMBRE|NOME)\?|¡?(REF|VALUE|VALOR|DIV\/0|N[UÚ]M|NULL|NULO)!)$/;
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
+/** What a row's cells say wrong by themselves. Each letter changes one of thousands, so the others are not read again. */
+const unreadable = new WeakMap<Cells, string | null>();
+
+function findUnreadable(cells: Cells, columns: readonly UploadColumn[]): string | null {
+  if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
+  return columns.some(({ field }) => failedFormula.test(textOf(cells[field]))) ? 'ROW_WITH_FAILED_FORMULA' : null;
+}
+
 /**
  * What is wrong in a sheet's rows, as the key of a text, by the place of the row. Rows without a name are no new ones; a
  * change that says nothing about the name leaves it.
@@ -154,7 +162,6 @@ export function uploadProblems(
   const byOwnKey = new Map(live.map((row) => [row.key, row]));
   const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
   const byKey = isUpdate ? Map.groupBy(rows, ({ key }) => key) : new Map<string | undefined, UploadRow[]>();
-  const figures = columns.filter(({ places }) => places);
   const problemOf = ({ key, cells }: UploadRow): string | null => {
     const name = folded(nameOf(kind, cells));
     if (isUpdate && !byOwnKey.has(key!)) return 'ROW_OF_NO_RECORD';
@@ -162,8 +169,9 @@ export function uploadProblems(
     if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
     const isNamed = cells[columns[0].field] !== undefined;
     if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
-    if (figures.some(({ field }) => typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
-    if (columns.some(({ field }) => failedFormula.test(textOf(cells[field])))) return 'ROW_WITH_FAILED_FORMULA';
+    if (!unreadable.has(cells)) unreadable.set(cells, findUnreadable(cells, columns));
+    const problem = unreadable.get(cells);
+    if (problem) return problem;
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
     if (!others.length) return null;
     // Whoever has not touched the name has done nothing wrong, and reads why the row waits.

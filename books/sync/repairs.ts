@@ -9,6 +9,7 @@ import { deletionOf } from '../records/deletion.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { changed, together } from '../records/office.ts';
 import { withoutLosses } from '../records/money/payment-records.ts';
+import { allocate } from '../records/money/settlement.ts';
 import type { WriteOff } from '../records/record-types.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -120,12 +121,15 @@ function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyL
     return writeOff ? { link, writeOff, amount: written['amount'] - link['amount'] } : [];
   });
   const { writeOffList, writeOffIdList } = withoutLosses(
-    [...Map.groupBy(losses, ({ writeOff }) => writeOff.uniqueKeyWriteOff)].map(([key, cuts]) => {
+    [...Map.groupBy(losses, ({ writeOff }) => writeOff.uniqueKeyWriteOff)].flatMap(([key, cuts]) => {
       const [{ writeOff }] = cuts;
-      const missing = sumOf(cuts, ({ amount }) => amount);
       // Two devices may also have used the same part of one: more was claimed than is lost, and all of that stays so.
       const unused = writeOff.amount - sumOf(books.naming('paymentLink', key), ({ amount }) => amount as number);
-      return { writeOff, amount: Math.min(missing, unused) };
+      return allocate([{ amount: unused }], cuts).map(({ target, amount }) => ({
+        writeOff,
+        amount,
+        link: target.link['uniqueKeyLink'] as string,
+      }));
     }),
   );
   const links = losses

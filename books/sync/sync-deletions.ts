@@ -111,6 +111,14 @@ export const isFollower = (store: StoreName): boolean => store in followers;
 export const hasOnlyFollowed = (store: StoreName, before: Row | undefined, after: Row): boolean =>
   !!followers[store]?.(before, after);
 
+/**
+ * Whether others still have links to a write-off that are deleted here. They may claim more than is given up by now, and
+ * would take it from those that stay.
+ */
+export const isClaimed = ({ books }: Exchange, { store }: Entity, key: string): boolean =>
+  store === 'writeOff' &&
+  books.rows('deleteRecord').some((note) => isUnsent(note) && note['record']?.['uniqueKeyFKPaymentEntity'] === key);
+
 /** What has only followed others is deleted as it is now. */
 async function withoutFollowing(exchange: Exchange, changed: Standing[], notes: readonly Row[]): Promise<Standing[]> {
   const noteOf = new Map(notes.map((note) => [keyOf(note), note]));

@@ -10,7 +10,7 @@ import { isLasting } from './lasting-records.ts';
 import { isLevel } from './news.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
-import { isFollower, pushDeletions, withAlong } from './sync-deletions.ts';
+import { isClaimed, isFollower, pushDeletions, withAlong } from './sync-deletions.ts';
 import { pushRecords } from './sync-push.ts';
 import { levelSettings, Unprepared } from './sync-settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
@@ -143,8 +143,9 @@ export class SyncRun {
       await this.pull(exchange, level);
       // These wait until all is here that may name what they delete.
       await takeBack(exchange, waiting);
-      await pushRecords(exchange);
+      await pushRecords(exchange, (entity, { key }) => !isClaimed(exchange, entity, key));
       await pushDeletions(exchange, waiting);
+      await pushRecords(exchange, (entity, { key }) => !isClaimed(exchange, entity, key));
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;

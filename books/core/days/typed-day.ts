@@ -106,10 +106,12 @@ export function dayFromText(
   where: TypedWhere = {},
 ): Day | null | undefined {
   if (!text.trim()) return null;
-  let parts: string[] = text.match(/\d+/g) ?? [];
-  if (parts.length === 1 && /^(\d{4}|\d{6}|\d{8})$/.test(parts[0])) parts = parts[0].match(/^(..)(..)(.*)$/)!.slice(1);
-
   const named = monthNamed(text, language);
+  let parts: string[] = text.match(/\d+/g) ?? [];
+  // "March 2026" is no day.
+  const isRun = !named && parts.length === 1 && /^(\d{4}|\d{6}|\d{8})$/.test(parts[0]);
+  if (isRun) parts = parts[0].match(/^(..)(..)(.*)$/)!.slice(1);
+
   const isYearFirst = parts[0]?.length === 4;
   let [date, month, year]: (string | undefined)[] = parts;
   if (named) [date, month, year] = [parts[0], String(named), parts[1]];

@@ -172,6 +172,18 @@ export function setOffLinksOf(name: ReturnKindName, key: string, office: Office)
 /** A document that is settled; `setOff` is what a return pays of other documents. */
 export type SettledForm = { key: string; party: Account | undefined; total: number; setOff?: number } & Paying;
 
+/** What of the debt as a whole was given up, and has settled these documents. */
+export const lossesOf = (documents: readonly string[], office: Office) =>
+  documents.flatMap((key) =>
+    office
+      .linksOf([key])
+      .of(key)
+      .flatMap(({ uniqueKeyLink: link, uniqueKeyFKPaymentEntity: given, amount }) => {
+        const writeOff = given === key ? undefined : office.row('writeOff', given);
+        return writeOff && writeOff.uniqueKeyOtherFK !== key ? [{ writeOff, amount, link }] : [];
+      }),
+  );
+
 /**
  * What was given up for a document stays only while the user wants it and the document is the same customer's. Of what
  * was given up of the debt as a whole, so much is not lost any more as had settled this.
@@ -181,12 +193,7 @@ export function obsoleteWriteOffs(
   office: Office,
 ) {
   const own = office.naming('writeOff', key);
-  const links = withoutWriteOffs ? office.linksOf([key]).of(key) : [];
-  const parts = links.flatMap(({ uniqueKeyLink: link, uniqueKeyFKPaymentEntity, amount }) => {
-    const writeOff = office.row('writeOff', uniqueKeyFKPaymentEntity);
-    return writeOff && writeOff.uniqueKeyOtherFK !== key ? { writeOff, amount, link } : [];
-  });
-  const { writeOffList, writeOffIdList } = withoutLosses(parts);
+  const { writeOffList, writeOffIdList } = withoutLosses(withoutWriteOffs ? lossesOf([key], office) : []);
   const gone = own.filter((row) => withoutWriteOffs || row.uniqueKeyClientAccountEntity !== party);
   return { writeOffList, writeOffIdList: [...gone.map((row) => row.uniqueKeyWriteOff), ...writeOffIdList] };
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Row } from '../../../protocol/rows.ts';
+import { customer } from '../../core/accounts/account-types.ts';
+import { newAccount } from '../../core/accounts/accounts.ts';
 import { getDefaultAccounts } from '../../core/accounts/default-accounts.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { DeviceSettings } from '../../core/settings/settings.ts';
@@ -13,13 +15,23 @@ import { returnRecords } from './return-records.ts';
 
 const key = (code: string | number) =>
   getDefaultAccounts(1).find((row) => row.systemAccountKey === code || row.accountType === code)!.uniqueKeyOfAccount;
+const anna = newAccount({
+  uniqueKeyOfAccount: 'anna',
+  accountType: customer,
+  nameOfAccount: 'Anna',
+  orgId: 1,
+  clientEntity: { uniqueKeyClient: 'client anna' } as never,
+});
 const percent = (value: number): Discount => ({ flat: false, value });
 const flat = (value: number): Discount => ({ flat: true, value });
 const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
 
 /** A shop whose records lie in memory: what is saved counts for what comes next. */
 class Shop {
-  readonly held: Record<string, Row[]> = { sale: [], saleReturn: [], payment: [], paymentLink: [] };
+  readonly held: Record<string, Row[]> = {
+    account: [anna as unknown as Row],
+    ...{ sale: [], saleReturn: [], payment: [], paymentLink: [] },
+  };
   private readonly settings: Partial<DeviceSettings>;
 
   constructor(settings: Partial<DeviceSettings> = {}) {
@@ -33,7 +45,7 @@ class Shop {
     const form: DocumentForm = {
       ...emptyDocument('sale'),
       key: name,
-      party: key('AC_WLK_CST'),
+      party: 'anna',
       goodsAccount: key(1),
       createDate: 0,
       lines: lines.map((line, place) => ({
@@ -53,7 +65,7 @@ class Shop {
 
   /** What a return of these quantities, by the keys of the sold lines, gives back. */
   formOf(wanted: Record<string, number>, more: Partial<DocumentForm> = {}, rate?: number): DocumentForm {
-    const form = { ...emptyDocument('saleReturn'), party: key('AC_WLK_CST'), createDate: 0, setOffs: null, ...more };
+    const form = { ...emptyDocument('saleReturn'), party: 'anna', createDate: 0, setOffs: null, ...more };
     const returnableFor = returnables('saleReturn', this.office(), form.key);
     const lines = Object.entries(wanted).map(([line, qty]) => {
       const document = line.split(' ')[0];
@@ -105,7 +117,7 @@ test('a returned line takes its discount and taxes back, on the other sides', ()
   });
   expect(record['saleReturnMappingList']).toMatchObject([{ uniqueSaleLineItemId: 'a 0', returnedQuantity: 2 }]);
   expect(posted(record['ledgerEntity'])).toEqual({
-    [key('AC_WLK_CST')]: 'Cr 223.02',
+    anna: 'Cr 223.02',
     [key('AC_DISC')]: 'Cr 23.6',
     [key('AC_SALE_RET')]: 'Dr 203.6',
     inside: 'Dr 32.4',
@@ -298,6 +310,17 @@ test('goods that come back from an open invoice pay for that one first, then for
     ['new', 15],
     ['old', 5],
   ]);
+});
+
+test('what somebody without a name brings back pays for nobody else', () => {
+  const shop = new Shop();
+  const nameless = { party: key('AC_WLK_CST') };
+  shop.sell('other', nameless, { qty: 3, rate: 10 });
+  shop.sell('own', { ...nameless, paidNow: [money(25)] }, { qty: 4, rate: 10 });
+  const returned = shop.takeBack(shop.formOf({ 'own 0': 2 }, nameless));
+  const setOff = shop.held['paymentLink'].filter(({ linkType }) => linkType === 5);
+  expect(setOff.map((link) => [link['uniqueKeyFKPaymentEntity'], link['amount']])).toEqual([['own', 15]]);
+  expect(returned['balance']).toBe(5);
 });
 
 test.each([

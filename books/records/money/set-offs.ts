@@ -142,7 +142,7 @@ export interface ReturnSettlement extends DocumentSettlement {
 /**
  * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
  * nobody has said so, what refunds leave goes to the documents that it takes back from, to each its part, then to the
- * oldest open ones. Without tracking it stays as it is.
+ * oldest open ones; of somebody without a name these are others'. Without tracking it stays as it is.
  */
 export function returnSettlement(
   name: ReturnKindName,
@@ -162,14 +162,15 @@ export function returnSettlement(
     Math.min(open, paidBack(givenBack?.[record] ?? 0, givenBack, total));
   const own = returnedDocuments(document);
   const isOwn = ({ record }: OpenItem) => own.includes(record);
+  const usual = isWalkIn(party) ? items.filter(isOwn) : items;
   const wanted = wishes
     ? wishes.flatMap(({ record, amount }) => {
         const item = items.find((one) => one.record === record);
         return item ? [{ item, amount: Math.min(amount, item.open) }] : [];
       })
     : [
-        ...items.map((item) => ({ item, amount: broughtBack(item) })),
-        ...items
+        ...usual.map((item) => ({ item, amount: broughtBack(item) })),
+        ...usual
           .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
           .map((item) => ({ item, amount: round2(item.open - broughtBack(item)) })),
       ];

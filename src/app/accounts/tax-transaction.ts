@@ -102,6 +102,8 @@ export class TaxTransactionComponent {
       .map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
   /** All that is owed or comes back: either may settle the other. */
   private readonly taxes = computed(() => taxKinds.inputCredit.sides.flatMap(this.taxesOf));
+  /** The balances from which amounts were offered. */
+  private known = this.asked.dossier().balances;
   /** What is to be paid of a tax, or comes back, up to the day and before this is entered. */
   protected standing(tax: string): string {
     const balance = this.asked.dossier().balances[tax];
@@ -157,6 +159,10 @@ export class TaxTransactionComponent {
         this.form.set(this.start());
       });
     });
+    effect(() => {
+      this.asked.dossier();
+      untracked(() => this.offerAnew());
+    });
   }
 
   protected change(changes: Partial<Form>): void {
@@ -190,6 +196,18 @@ export class TaxTransactionComponent {
     return most > 0 ? most : null;
   }
 
+  /** Another day has other balances, and none is known before the books have answered. */
+  private offerAnew(): void {
+    const { balances } = this.asked.dossier();
+    if (same(balances, this.known)) return;
+    this.known = balances;
+    const offered = this.form().sides.flatMap((rows, side) =>
+      rows.flatMap(({ account, isOffered }, place) => (account && isOffered ? { side, place, account } : [])),
+    );
+    for (const { side, place } of offered) this.changeRow(side, place, { amount: null });
+    for (const { side, place, account } of offered) this.choose(side, place, account);
+  }
+
   protected changeRow(side: number, place: number, changes: Partial<TaxRow>): void {
     this.changeSide(side, this.form().sides[side].with(place, { ...this.form().sides[side][place], ...changes }));
   }
@@ -217,6 +235,9 @@ export class TaxTransactionComponent {
   }
 
   protected readonly store = async (): Promise<boolean> => {
+    // Quick hands do not wait for what is offered.
+    await Promise.allSettled([this.asked.renew()]);
+    this.offerAnew();
     this.problem.set(this.check());
     if (this.problem()) return false;
     const saved = await this.send();

@@ -1,4 +1,13 @@
-import { afterNextRender, Component, computed, type ElementRef, inject, signal, viewChildren } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  signal,
+  viewChildren,
+} from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { accountTypeList, accountTypeOrderList } from '../../../books/core/accounts/account-kinds.ts';
@@ -28,6 +37,8 @@ import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 
 interface Line {
+  /** What is typed there, such as a new name, stays with its line when another one goes. */
+  key: number;
   account: string | null;
   side: Side;
   amount: number | null;
@@ -35,7 +46,7 @@ interface Line {
 type Draft = Omit<JournalForm, 'selectedAccounts'> & { lines: readonly Line[] };
 
 const unbalanced = 'PLEASE_BALANCE_CREDIT_OR_DEBIT_AMT';
-const emptyLine: Line = { account: null, side: credit, amount: null };
+const emptyLine: Omit<Line, 'key'> = { account: null, side: credit, amount: null };
 
 /** Any accounts against any others, for whoever knows debit and credit; both sides have to come to the same. */
 @Component({
@@ -46,6 +57,7 @@ const emptyLine: Line = { account: null, side: credit, amount: null };
   styleUrl: './journal-editor.css',
 })
 export class JournalEditor {
+  private readonly injector = inject(Injector);
   private readonly lookups = inject(Lookups);
   private readonly notices = inject(Notices);
   private readonly quickCreate = inject(QuickCreate);
@@ -56,6 +68,7 @@ export class JournalEditor {
   protected readonly storedKey: string | undefined = this.route.params['journalId'];
   private readonly pickers = viewChildren(Picker);
   private readonly amounts = viewChildren<AmountInput>('amount');
+  private readonly removers = viewChildren<IconButton, ElementRef<HTMLElement>>(IconButton, { read: ElementRef });
   private readonly noteField = viewChildren<ElementRef<HTMLElement>>('notes');
 
   private readonly asked = new AskedDossier(
@@ -80,8 +93,13 @@ export class JournalEditor {
     { side: credit, titleKey: 'CREDIT' },
   ];
   protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['journal']?.[0] ?? '');
+  /** The key of the line that is there to be written. */
+  private readonly next = signal(this.start.lines.length);
   /** There is always one more line to write. */
-  protected readonly lines = computed((): readonly Line[] => [...this.form().lines, emptyLine]);
+  protected readonly lines = computed((): readonly Line[] => [
+    ...this.form().lines,
+    { ...emptyLine, key: this.next() },
+  ]);
   protected readonly totals = computed(() => [debit, credit].map((side) => totalOn(side, this.form().lines)));
   /** What is missing in credit; negative, what is missing in debit. */
   protected readonly difference = computed(() => round2(this.totals()[0] - this.totals()[1]));
@@ -140,7 +158,9 @@ export class JournalEditor {
 
   private changeLine(place: number, changes: Partial<Line>): void {
     const lines = [...this.form().lines];
-    lines[place] = { ...(lines[place] ?? emptyLine), ...changes };
+    const isNew = place === lines.length;
+    lines[place] = { ...this.lines()[place], ...changes };
+    if (isNew) this.next.update((key) => key + 1);
     this.change({ lines });
   }
 
@@ -163,9 +183,12 @@ export class JournalEditor {
     this.changeLine(place, { side, amount });
   }
 
+  /** Whoever removes several lines stays where they stood. */
   protected remove(place: number): void {
     this.last = -1;
     this.change({ lines: this.form().lines.toSpliced(place, 1) });
+    const goOn = () => (this.removers()[place]?.nativeElement ?? this.pickers().at(-1)!).focus();
+    afterNextRender(goOn, { injector: this.injector });
   }
 
   /** From an account to its amount; where there is none yet, as the eye goes, to the first field for one. */
@@ -244,7 +267,8 @@ const totalOn = (wanted: Side, lines: readonly Line[]): number =>
 
 const draftOf = ({ selectedAccounts, ...header }: JournalForm): Draft => ({
   ...header,
-  lines: selectedAccounts.map(({ uniqueKeyOfAccount, amount, crDrType }) => ({
+  lines: selectedAccounts.map(({ uniqueKeyOfAccount, amount, crDrType }, key) => ({
+    key,
     account: uniqueKeyOfAccount,
     amount,
     side: crDrType,

@@ -162,6 +162,14 @@ export class OpenMoney extends Payable {
     this.form.update((form) => ({ ...form, ...changes }));
   }
 
+  /** What came along as paid at once is all that it costs, until somebody says otherwise. */
+  setAmount(amount: number | null): void {
+    const { amount: before, paidNow } = this.form();
+    const [paid] = paidNow;
+    const isAll = paidNow.length === 1 && paid.key === this.start.paidNow[0]?.key && paid.amount === (before ?? 0);
+    this.change({ amount, ...(isAll && { paidNow: [{ ...paid, amount: amount ?? 0 }] }) });
+  }
+
   setDate(date: number): void {
     this.change({ date, paidNow: this.paidWith(date) });
   }

@@ -12,6 +12,7 @@ import {
 } from '../../../books/core/settings/numbering.ts';
 import { resolveSriLankaInvoicePrefix } from '../../../books/core/settings/sri-lanka-invoice.ts';
 import { Books } from '../core/books/books.ts';
+import { WholeText } from '../core/look/whole-text.ts';
 
 interface ChosenSeries {
   prefix: string;
@@ -50,7 +51,7 @@ export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): F
 /** How a kind of record is numbered from now on, and what its next numbers will be. */
 @Component({
   selector: 'app-series-fields',
-  imports: [TranslocoPipe],
+  imports: [TranslocoPipe, WholeText],
   template: `
     <div class="two">
       <label class="field">
@@ -61,6 +62,7 @@ export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): F
         <span>{{ 'STARTING_TRANSACTION_NUM' | transloco }}</span>
         <input
           #next
+          wholeText
           class="input num"
           inputmode="numeric"
           maxlength="18"

@@ -10,6 +10,7 @@ import type { Choice } from '../../../books/core/tables/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
+import { WholeText } from '../core/look/whole-text.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/days/periods.ts';
 import { Notices } from '../core/services/notices.ts';
 import { moneyKinds } from '../../../books/core/money/money-kinds.ts';
@@ -63,7 +64,7 @@ export function handOver(filter: ListFilter): void {
 /** Narrows what a list or a report shows. All of them share one filter, so that the month chosen here counts there. */
 @Component({
   selector: 'app-list-filter',
-  imports: [DayInput, Icon, Picker, TranslocoPipe],
+  imports: [DayInput, Icon, Picker, TranslocoPipe, WholeText],
   templateUrl: './list-filter.html',
   styleUrl: './list-filter.css',
 })

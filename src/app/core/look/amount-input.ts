@@ -154,7 +154,7 @@ export class AmountInput {
   private focusAnew(): void {
     this.finish();
     this.focus();
-    if (/\p{L}[\p{L}\p{M}]/u.test(this.text())) this.wholeText().goOn();
+    if (/^\P{N}*\p{L}[\p{L}\p{M}]/u.test(this.text())) this.wholeText().goOn();
     else this.field().nativeElement.select();
   }
 

@@ -47,9 +47,10 @@ const mostSeen = 12;
 let pickers = 0;
 
 /**
- * A field that finds one of thousands by typing. Enter, Tab or a click elsewhere takes the marked choice, Escape
- * keeps what was chosen before, an emptied field means nothing is chosen: until somebody types or goes there, none is
- * marked. A new name stays in the field when it is left, and is only asked about once somebody saves.
+ * A field that finds one of thousands by typing. Enter or Tab takes the marked choice, Escape keeps what was chosen before,
+ * an emptied field means nothing is chosen: until somebody types or goes there, none is marked. Whoever clicks elsewhere
+ * has seen it, but chosen nothing: where something new can be named, what was typed is a name. A new name stays in the field
+ * when it is left, and is only asked about once somebody saves.
  */
 @Component({
   selector: 'app-picker',
@@ -265,7 +266,9 @@ export class Picker {
     const dialog = (relatedTarget as Element | null)?.closest('mat-dialog-container');
     if (dialog && !dialog.contains(field) && this.isTypedIn()) return this.isOpen.set(false);
     // The focus also goes when the whole screen does; nobody has moved on to another place then.
-    const isLeft = !!relatedTarget || !!document.querySelector(':active');
+    const isPressed = !!document.querySelector(':active');
+    const isLeft = !!relatedTarget || isPressed;
+    if (isPressed && this.term() && !this.marked()) this.markNamed();
     if (isLeft && this.term() && this.keepsName()) {
       this.isOpen.set(false);
       this.before ??= this.value();
@@ -278,6 +281,13 @@ export class Picker {
       if (text) this.unfound.tell(field, text);
     }
     this.touch.emit();
+  }
+
+  /** What is called so, or what would be new. */
+  private markNamed(): void {
+    const { found } = this.list();
+    const named = found.findIndex(({ name, note = '' }) => [name, note].some((text) => sameName(text, this.term())));
+    if (named >= 0 || this.offersNew()) this.marked.set(named >= 0 ? named : found.length);
   }
 
   /** Whether what Tab would take has to be made first, which asks more than the name. */

@@ -65,6 +65,7 @@ test.each([
   ['13/13', true, undefined],
   ['15.12.206', false, undefined],
   ['15 dez', false, undefined],
+  ['March 2026', false, undefined],
   ['soon', false, undefined],
   ['', false, null],
 ])('the day "%s", month first: %s', (text, monthFirst, day) => {

@@ -84,9 +84,10 @@ import { Payable } from './payable.ts';
     app-money-left {
       margin-block: calc(-1 * var(--s2)) calc(-1 * var(--s1));
     }
+    /* The day is read whole. */
     .two {
       display: grid;
-      grid-template-columns: 1fr 1fr;
+      grid-template-columns: 1fr minmax(152px, 1fr);
       gap: var(--s2);
     }
     /* For long amounts. */

@@ -57,7 +57,7 @@ let fields = 0;
           [attr.aria-label]="'SHOW_PASSWORD' | transloco"
           (click)="isShown.set(!isShown())"
           (keydown.enter)="$event.preventDefault(); field.form?.requestSubmit()"
-          (keydown)="isLetter($event) && typeOn()"
+          (keydown)="typeOn($event)"
         >
           <app-icon [name]="isShown() ? 'visibility_off' : 'visibility'" />
         </button>
@@ -81,7 +81,6 @@ export class EntryField {
   readonly problem = model<Problem | null>(null);
 
   protected readonly types = types;
-  protected readonly isLetter = isLetter;
   protected readonly id = computed(() => this.name() || this.type());
   /** A dialog over the page may ask for a password, too. */
   protected readonly place = `entry-${++fields}`;
@@ -102,7 +101,8 @@ export class EntryField {
   }
 
   /** Whoever leaves a password with one Tab stands at the eye; what is typed there is for the field behind it. */
-  protected typeOn(): void {
+  protected typeOn(event: KeyboardEvent): void {
+    if (!isLetter(event)) return;
     const input = this.field().nativeElement;
     const inputs = [...(input.form?.querySelectorAll('input') ?? [])];
     inputs[inputs.indexOf(input) + 1]?.focus();

@@ -259,14 +259,14 @@ export class LineEntry {
   }
 
   private async put(draft: LineDraft): Promise<void> {
-    let line: LineDraft | null = null;
-    try {
-      line = await this.complete(draft);
-    } finally {
-      this.open.awaited.update((drafts) => drafts.filter((other) => other !== draft));
-      if (!line) this.putBack(draft);
-    }
-    if (!line) return;
+    // What the books did not answer comes back, and holds up no save behind it.
+    const line = await this.complete(draft).catch((error) => {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+      return null;
+    });
+    this.open.awaited.update((drafts) => drafts.filter((other) => other !== draft));
+    if (!line) return this.putBack(draft);
     const added = this.open.added(lineFrom(entered(line), this.open.decimals()));
     const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
