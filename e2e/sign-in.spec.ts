@@ -121,7 +121,7 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   await page.keyboard.press('Space');
   await expect(page.getByLabel('Password', { exact: true })).toHaveAttribute('type', 'text');
   await page.keyboard.press('Tab');
-  await expect(signIn).toBeFocused();
+  await expect(page.getByRole('link', { name: 'Forgot' })).toBeFocused();
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await expect(problem).toHaveText('The e-mail address or the password is wrong.');
