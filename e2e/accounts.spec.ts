@@ -84,6 +84,25 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(ledger.getByRole('row')).toHaveCount(3);
   expect(balances(page)['Till']).toBeUndefined();
+
+  // Whoever corrects one of many lines goes on with the next one.
+  await page.keyboard.press('Alt+Shift+A');
+  await search.fill('sale acc');
+  await search.press('Enter');
+  const sold = page.getByRole('grid', { name: 'Sale Account' });
+  await sold.getByRole('button', { name: 'Date' }).click();
+  const corrected = sold.getByRole('row', { name: /INV-9\b/ });
+  for (const leave of ['Escape', 'Control+S']) {
+    await corrected.focus();
+    for (const keys of ['Enter', 'Control+E']) {
+      await page.keyboard.press(keys);
+      await page.getByRole(keys === 'Enter' ? 'dialog' : 'heading', { name: /Sale|Edit invoice/ }).waitFor();
+    }
+    await page.keyboard.press(leave);
+    await expect(corrected).toBeFocused();
+    await expect(search).toHaveValue('sale acc');
+    await expect(sold.getByRole('row').nth(1)).toContainText('Carried forward');
+  }
 });
 
 test('two customers become one, and an expense changes its kind', async ({ page, program }) => {

@@ -234,10 +234,13 @@ test('whatever happens to money is entered, changed and deleted, and the account
       await happens(page, sentence, fields);
       await save(page);
       expect(balances(page)).toEqual(figures);
+      const search = page.getByRole('searchbox');
+      await search.fill(sentence);
       await page.getByRole('row').nth(1).getByText(sentence).click();
       await expect(page.getByRole('heading', { level: 1, name: sentence })).toBeVisible();
       await fill(page, changes);
       await save(page);
+      await expect(search, 'The list is found again as it was').toHaveValue(sentence);
       expect(balances(page)).toEqual(changed);
       await removeFirst(page);
       expect(balances(page)).toEqual({});

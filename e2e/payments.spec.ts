@@ -261,8 +261,15 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Paid for INV-1', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'Write off' }).click();
-  await expect(page.getByLabel('Document')).toBeFocused();
-  await page.keyboard.press('Control+s');
+  const writeOff = page.getByRole('dialog');
+  for (const stop of [
+    writeOff.getByLabel('Document'),
+    writeOff.getByLabel('Date'),
+    writeOff.getByRole('button', { name: 'Write off' }),
+  ]) {
+    await expect(stop, 'Nothing is given up that was not looked at').toBeFocused();
+    await page.keyboard.press('Enter');
+  }
   await expect(page.getByLabel('Paid for INV-1', { exact: true })).toHaveCount(0);
 
   // That is saved, and nobody is held up. The next one is paid where it is read.

@@ -128,8 +128,10 @@ test('stock is counted down the column, losses come off it, and a count that was
   await theft.click();
   await page.getByRole('dialog').getByLabel('Date').fill(yesterday);
   await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Save' }), 'The day is read before it counts').toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(theft).toContainText(dayLabel(yesterday, false, 'en'));
-  await page.getByRole('searchbox').fill('');
+  await page.getByRole('searchbox').fill('brass');
   await line(page, 'Brass hinge').click();
   await ledger(page).getByRole('row', { name: 'INV-5' }).click();
   await page.getByRole('button', { name: 'Edit' }).click();
@@ -140,9 +142,11 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(page.getByText('Brass hinge: 38 in stock after this'), 'it was counted later').toBeVisible();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Save invoice' }).click();
-  await expect(ledger(page), 'an invoice leads back to the ledger that it was opened from').toContainText(
-    'Brass hinge',
-  );
+  await expect(
+    ledger(page).getByRole('row', { name: 'INV-5' }),
+    'an invoice leads back to the line that it was opened from',
+  ).toBeFocused();
+  await expect(page.getByRole('searchbox')).toHaveValue('brass');
   const told = await page.locator('app-toasts > div').last().innerText();
   expect(told, 'what there is to say comes before the success').toContain('Brass hinge: counted on that day');
   await page.getByRole('link', { name: 'Open the count' }).click();

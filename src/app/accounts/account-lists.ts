@@ -8,6 +8,7 @@ import {
   inject,
   input,
   linkedSignal,
+  type OnInit,
   signal,
   untracked,
   viewChild,
@@ -47,6 +48,7 @@ import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { LedgerPanel } from '../lists/ledger-panel.ts';
+import { LeftList } from '../lists/left-list.ts';
 import { Questions } from '../lists/questions.ts';
 import { firstFilter } from '../lists/list-filter.ts';
 import { NotYet } from '../lists/not-yet.ts';
@@ -92,7 +94,7 @@ const wide = '(min-width: 1200px)';
     }
   `,
 })
-export class AccountListComponent {
+export class AccountListComponent implements OnInit {
   /** Which accounts, as the route says. */
   readonly part = input.required<AccountPart>();
 
@@ -162,6 +164,7 @@ export class AccountListComponent {
   });
   protected readonly actions = computed(() => this.actionsFor(this.chosen()));
   private readonly accountActions = inject(AccountActions);
+  private readonly comeBack: () => void;
 
   constructor() {
     effect(() => {
@@ -178,6 +181,15 @@ export class AccountListComponent {
       untracked(() => table.show(this.list()!.place));
       showing.destroy();
     });
+    this.comeBack = inject(LeftList).keep({
+      name: this.part,
+      choices: [this.term, this.sort, this.filter, this.view],
+      table: this.table,
+    });
+  }
+
+  ngOnInit(): void {
+    this.comeBack();
   }
 
   private remembered(): string {

@@ -9,6 +9,7 @@ import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { quantity } from '../../../books/records/stock/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { FormDialog } from '../core/look/form-dialog.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Notices } from '../core/services/notices.ts';
 import { earliestDay, pastDayRefusal } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
@@ -24,6 +25,7 @@ export interface RecordedEntry {
 /** A count or a loss: when it was, what it said, and the way to take it back. */
 @Component({
   selector: 'app-recorded',
+  hostDirectives: [LeadsOn],
   imports: [DayInput, FormDialog, TranslocoPipe],
   template: `
     <app-form-dialog

@@ -5,6 +5,7 @@ import {
   inject,
   input,
   linkedSignal,
+  type OnInit,
   signal,
   untracked,
   viewChild,
@@ -23,6 +24,7 @@ import { placeNamed } from '../core/places.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
+import { LeftList } from '../lists/left-list.ts';
 import { Questions } from '../lists/questions.ts';
 import { NotYet } from '../lists/not-yet.ts';
 import { PageSteps } from '../lists/page-steps.ts';
@@ -54,7 +56,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
     }
   `,
 })
-export class StockPage {
+export class StockPage implements OnInit {
   /** The product whose ledger is open, where the address tells it. */
   readonly product = input<string>();
   /** A count or a loss of it that is opened at once. */
@@ -117,6 +119,8 @@ export class StockPage {
     },
   });
 
+  private readonly comeBack: () => void;
+
   constructor() {
     // The product that somebody has come for may stand far below.
     const showing = afterRenderEffect(() => {
@@ -125,6 +129,15 @@ export class StockPage {
       untracked(() => table.show(this.slice()!.chosen!.place));
       showing.destroy();
     });
+    this.comeBack = inject(LeftList).keep({
+      name: () => 'stock',
+      choices: [this.term, this.part, this.sort, this.view],
+      table: this.table,
+    });
+  }
+
+  ngOnInit(): void {
+    this.comeBack();
   }
 
   protected find(changes: { term?: string; part?: string }): void {

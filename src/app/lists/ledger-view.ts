@@ -4,6 +4,7 @@ import {
   effect,
   ElementRef,
   inject,
+  type OnInit,
   output,
   type Signal,
   signal,
@@ -22,6 +23,7 @@ import { isForControl, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { AskedSlice } from './asked-slice.ts';
 import { exportedPeriod } from './filter-period.ts';
+import { LeftList } from './left-list.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { NotYet } from './not-yet.ts';
@@ -61,7 +63,11 @@ export const ledgerImports = [Icon, ListFilterComponent, NotYet, TableView, Take
  * says what it is about, and takes its template and its looks.
  */
 @Directive({ host: { class: 'sheet', '(document:keydown)': 'press($event)' } })
-export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row>, Of extends object> {
+export abstract class LedgerView<
+  Row extends Line,
+  Answer extends LedgerPart<Row>,
+  Of extends object,
+> implements OnInit {
   /** Another period is shown. */
   readonly period = output<ListFilter>();
 
@@ -87,7 +93,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   private readonly table = viewChild<TableView<Row>>(TableView);
 
   protected readonly controls = controls;
-  private readonly filter = signal(firstFilter(controls, inject(Books)));
+  protected readonly filter = signal(firstFilter(controls, inject(Books)));
   protected readonly isNewestFirst = signal(false);
   protected readonly view = signal(firstView);
   private readonly question = computed(() => {
@@ -103,6 +109,11 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   protected readonly columns = computed(() => this.ledger()!.columns.filter(({ isLong }) => !isLong));
   protected readonly sort = computed(() => ({ field: 'day', ascending: !this.isNewestFirst() }));
   protected readonly ticks = new Ticks();
+  private readonly comeBack = inject(LeftList).keep({
+    name: () => JSON.stringify(this.of()),
+    choices: [this.filter, this.isNewestFirst, this.view],
+    table: this.table,
+  });
 
   constructor() {
     // Other lines: what was ticked is not among them.
@@ -113,6 +124,10 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
         this.table()?.begin();
       });
     });
+  }
+
+  ngOnInit(): void {
+    this.comeBack();
   }
 
   protected narrow(filter: ListFilter): void {

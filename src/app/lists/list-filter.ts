@@ -70,6 +70,7 @@ export function handOver(filter: ListFilter): void {
 })
 export class ListFilterComponent {
   readonly controls = input.required<controls.FilterControls>();
+  readonly value = input.required<ListFilter>();
   /** With `fetchLocally` only the view has changed, not the figures. */
   readonly newFilterEvent = output<ListFilter & { fetchLocally: boolean }>();
   readonly clearFilterEvent = output<ListFilter>();
@@ -82,10 +83,7 @@ export class ListFilterComponent {
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly recorded = signal<RecordedDays | null>(null);
 
-  protected readonly filter = linkedSignal({
-    source: this.controls,
-    computation: (wanted) => untracked(() => firstFilter(wanted, this.books)),
-  });
+  protected readonly filter = linkedSignal(this.value);
   protected readonly durations = filterDurations();
   protected readonly transactions = Object.values(moneyKinds);
   protected readonly isAllTime = isAllTime;

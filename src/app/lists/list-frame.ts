@@ -11,9 +11,8 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
-import { NavigationStart, Router, RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { spanLabel } from '../../../books/core/days/periods.ts';
 import { narrowing } from '../../../books/core/tables/filter-controls.ts';
@@ -43,7 +42,7 @@ import type { ListScreen, RowAction } from './list-screen.ts';
 import { ListTabs } from './list-tabs.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
 import { NotYet } from './not-yet.ts';
-import { firstView, type TablePlace, TableView } from './table-view.ts';
+import { firstView, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
 
@@ -105,7 +104,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
 
   protected readonly term = signal('');
   protected readonly sort = linkedSignal<Query['sort']>(() => this.firstSort());
-  private readonly filter = linkedSignal<ListFilter>(() => {
+  protected readonly filter = linkedSignal<ListFilter>(() => {
     const controls = this.controls();
     return untracked(() => firstFilter(controls, this.books));
   });
@@ -165,20 +164,13 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
   protected readonly hasMenu = computed(() => this.canDelete() || this.screen().actions.length > 0);
 
-  private readonly leftList = inject(LeftList);
-  /** Where one was before a correction, until the rows are there. */
-  private before: TablePlace | undefined;
+  private readonly comeBack = inject(LeftList).keep({
+    name: this.shownList,
+    choices: [this.term, this.sort, this.filter, this.view],
+    table: this.table,
+  });
 
   constructor() {
-    this.router.events
-      .pipe(takeUntilDestroyed())
-      .subscribe((event) => event instanceof NavigationStart && this.leave());
-    afterRenderEffect(() => {
-      const table = this.table();
-      if (!table || !this.before) return;
-      table.goBackTo(this.before);
-      this.before = undefined;
-    });
     afterRenderEffect(() => {
       if (this.isBehind()) return;
       untracked(() => this.ahead.splice(0).forEach((keys) => this.pressed(keys)));
@@ -186,17 +178,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   }
 
   ngOnInit(): void {
-    const place = this.leftList.comeBack(this.shownList());
-    if (!place) return;
-    this.term.set(place.term);
-    this.sort.set(place.sort);
-    this.view.set(place.view);
-    this.before = place.table;
-  }
-
-  private leave(): void {
-    const [term, sort, view] = [this.term(), this.sort(), this.view()];
-    this.leftList.leave(this.shownList(), { term, sort, view, table: this.table()?.place() });
+    this.comeBack();
   }
 
   protected find(term: string): void {

@@ -31,6 +31,7 @@ import type { Query } from '../../../books/lists/prepared-list.ts';
 import { Icon } from '../core/look/icon.ts';
 import { isMarkingText } from '../core/look/marking-text.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
 import { ColumnRoom, isSharing } from './column-room.ts';
 import { Questions } from './questions.ts';
 import { textWidth } from './text-width.ts';
@@ -145,6 +146,7 @@ export class TableView<Row extends object> {
   readonly open = output<Row>();
   readonly menu = output<{ row: Row; event: MouseEvent }>();
 
+  private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
   private readonly wording = inject(Questions).wording;
   private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -241,17 +243,18 @@ export class TableView<Row extends object> {
   /** The row that the keys work on. It is the same one when others come or go above it. */
   private readonly marked = linkedSignal<{ from: number; rows: readonly (Row & ShownRow)[] }, Marked>({
     source: this.shown,
-    computation: ({ from, rows }, last) => {
-      const { place: aim, key } = last?.value ?? nothingMarked;
-      const row = rows[aim - from];
-      // Somebody has gone there before it could be known for a heading.
-      const place = key === undefined && row && this.isHeading(row) ? aim + 1 : aim;
-      const there = rows[place - from]?.key;
-      if (key === undefined || there === key) return { place, key: there };
-      const now = rows.findIndex((row) => row.key === key);
-      return { place: now < 0 ? place : from + now, key };
-    },
+    computation: (_, last) => this.findAgain(last?.value ?? nothingMarked),
   });
+  private findAgain({ place: aim, key }: Marked): Marked {
+    const { from, rows } = this.shown();
+    const row = rows[aim - from];
+    // Somebody has gone there before it could be known for a heading.
+    const place = key === undefined && row && this.isHeading(row) ? aim + 1 : aim;
+    const there = rows[place - from]?.key;
+    if (key === undefined || there === key) return { place, key: there };
+    const now = rows.findIndex((row) => row.key === key);
+    return { place: now < 0 ? place : from + now, key };
+  }
   /** One of its rows was gone to, and has the focus as long as it is drawn. */
   private hasFocus = false;
   /** It is not drawn yet. */
@@ -346,13 +349,15 @@ export class TableView<Row extends object> {
     if (!(event.target as HTMLElement).closest('.box, .tools') && !isMarkingText(event)) this.open.emit(row);
   }
 
-  place = (): TablePlace => ({ top: this.host.scrollTop, row: this.marked() });
+  place(): TablePlace {
+    // Of two tables beside each other it is the one where somebody was last.
+    const last = this.dialogs.placeBehind()?.closest('app-table') ?? this.host;
+    return { top: this.host.scrollTop, row: last === this.host ? this.marked() : nothingMarked };
+  }
 
-  /** The record may stand elsewhere by now, or be gone. */
+  /** The record may stand elsewhere by now, or be gone: then no other one has the keys. */
   goBackTo({ top, row }: TablePlace): void {
-    const { from, rows } = this.shown();
-    const now = row.key === undefined ? -1 : rows.findIndex(({ key }) => key === row.key);
-    this.mark(now < 0 ? row.place : from + now);
+    this.marked.set(this.findAgain(row));
     this.hasFocus = this.isAwaited = row.place >= 0;
     this.host.scrollTo(0, top);
   }

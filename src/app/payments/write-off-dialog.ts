@@ -41,12 +41,7 @@ interface WriteOffQuestion {
         @if (question.items.length) {
           <label class="field">
             <span>{{ 'DOCUMENT' | transloco }}</span>
-            <select
-              #choice
-              class="input"
-              (change)="record.set(choice.value)"
-              (keydown.enter)="submitFrom(choice, $event)"
-            >
+            <select #choice class="input" (change)="record.set(choice.value)">
               @for (item of question.items; track item.record) {
                 <option [value]="item.record" [selected]="item.record === record()">
                   {{ item.number || ('OPENING_BALANCE' | transloco) }}, {{ money(item.open) }}
@@ -102,13 +97,6 @@ export class WriteOffDialog {
   });
 
   protected money = (amount: number): string => moneyText(amount, this.office.settings);
-
-  /** Enter would open a closed list; in an open one it chooses. */
-  protected submitFrom(list: HTMLSelectElement, press: Event): void {
-    if (list.matches(':open')) return;
-    press.preventDefault();
-    list.form!.requestSubmit();
-  }
 
   protected async submit(): Promise<void> {
     this.isTried.set(true);

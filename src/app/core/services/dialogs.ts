@@ -190,6 +190,9 @@ export class Dialogs {
     for (const dialog of going.toReversed()) dialog.close();
   }
 
+  /** Where the focus stood last on the screen, whatever was opened in front of it. */
+  placeBehind = (): HTMLElement | undefined => this.places.get(null);
+
   /** Whether something stands open in front of the screen. */
   isCovered = (): boolean => this.hasDialog() || !!document.querySelector('select:open');
 
