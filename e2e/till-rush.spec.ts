@@ -70,6 +70,19 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp')).toHaveValue('2');
   await expect(quantity(page, 'Thing 1')).toHaveValue('1');
+  // A hand types on, and a scanner comes between; what was refused of the lamps is refused of them alone.
+  await page.getByRole('searchbox').fill('');
+  await page.keyboard.type('lamp\nbread\n', { delay: 110 });
+  await expect(dialog).toContainText('about to take 3');
+  await page.waitForTimeout(2_000);
+  await scan(page, 'C109');
+  await expect(quantity(page, 'Thing 9'), 'Nobody has to answer first').toHaveValue('1');
+  await page.keyboard.type('thing 9\n', { delay: 60 });
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await expect(quantity(page, 'Bread')).toHaveValue('1');
+  await expect(quantity(page, 'Thing 9')).toHaveValue('2');
+  await expect(quantity(page, 'Lamp')).toHaveValue('2');
+  for (const name of ['Bread', 'Thing 9']) await press(page, `Remove ${name}`);
   await quantity(page, 'Lamp').click();
   await page.keyboard.type('60', { delay: 150 });
   await expect(dialog, 'Half a figure is not asked about').toContainText('about to take 60');

@@ -50,6 +50,15 @@ test('5,000 customers move in from a spreadsheet, and one new price comes back f
   expect(stored<Account>(page, 'account').some(({ nameOfAccount }) => nameOfAccount === 'Customer 1')).toBe(false);
 
   await page.getByLabel('Name: 4', { exact: true }).fill('Harbour Cafe North');
+  const fifth = page.getByLabel('Name: 5', { exact: true });
+  for (const [name, good] of [
+    ['Harbour Cafe', 4997],
+    ['', 4997],
+    ['Customer 5', 4998],
+  ] as const) {
+    await fifth.fill(name);
+    await expect(save(page, good)).toBeVisible();
+  }
   await page.getByLabel('Opening balance: 8', { exact: true }).fill('-12');
   const contact = page.getByLabel('Contact person: 8', { exact: true });
   await page.getByLabel('Phone: 8', { exact: true }).focus();

@@ -5,7 +5,15 @@ import { newAccount, newOpeningBalance } from '../core/accounts/accounts.ts';
 import type { Product } from './record-types.ts';
 import { savings } from './savings.ts';
 import { listsOf, officeWith } from './testing.ts';
-import { changedCells, lacksCost, storedRows, uploadProblems, type Cells, type UploadKind } from './uploaded-rows.ts';
+import {
+  changedCells,
+  lacksCost,
+  problemFinder,
+  storedRows,
+  type Cells,
+  type UploadKind,
+  type UploadRow,
+} from './uploaded-rows.ts';
 
 const product = (uniqueKeyProduct: string, productName: string, more = {}) => ({
   uniqueKeyProduct,
@@ -43,8 +51,8 @@ const office = officeWith({
   ],
 });
 
-const problemOf = (kind: UploadKind, cells: Cells, key?: string) =>
-  uploadProblems({ kind, rows: [{ key, cells }] }, !!key, storedRows(kind, office)).get(0);
+const problemsIn = (kind: UploadKind, rows: readonly UploadRow[]) =>
+  rows.map(problemFinder({ kind, rows }, !!rows[0].key, storedRows(kind, office)));
 
 test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a new name', undefined, 'product', { productName: 'Lamp' }],
@@ -62,13 +70,12 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['the name of another one', 'NAME_IS_TAKEN', 'product', { productName: 'polish' }, 'shelf'],
   ['a change that takes the name away', 'ROW_WITHOUT_NAME', 'product', { productName: '' }, 'shelf'],
 ])('%s: %s', (_, problem, kind, cells, key) => {
-  expect(problemOf(kind, cells, key)).toBe(problem);
+  expect(problemsIn(kind, [{ key, cells }])).toEqual([problem ?? null]);
 });
 
 test('a row that was copied in the sheet is refused, with the one that it was copied from', () => {
   const rows = ['Shelf', 'Wider shelf'].map((productName) => ({ key: 'shelf', cells: { productName } }));
-  const problems = uploadProblems({ kind: 'product', rows }, true, storedRows('product', office));
-  expect([...problems.values()]).toEqual(['ID_STANDS_TWICE', 'ID_STANDS_TWICE']);
+  expect(problemsIn('product', rows)).toEqual(['ID_STANDS_TWICE', 'ID_STANDS_TWICE']);
 });
 
 test('only what a sheet says otherwise changes, and what it has no column for stays', () => {

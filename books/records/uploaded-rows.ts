@@ -140,37 +140,33 @@ const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
 const failedFormula = /^#(N\/[AD]|(NAME|¿NOMBRE|NOME)\?|¡?(REF|VALUE|VALOR|DIV\/0|N[UÚ]M|NULL|NULO)!)$/;
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
-/** What a row's cells say wrong by themselves. Each letter changes one of thousands, so the others are not read again. */
-const unreadable = new WeakMap<Cells, string | null>();
-
 function findUnreadable(cells: Cells, columns: readonly UploadColumn[]): string | null {
   if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
   return columns.some(({ field }) => failedFormula.test(textOf(cells[field]))) ? 'ROW_WITH_FAILED_FORMULA' : null;
 }
 
 /**
- * What is wrong in a sheet's rows, as the key of a text, by the place of the row. Rows without a name are no new ones; a
- * change that says nothing about the name leaves it.
+ * Tells what is wrong in a row of the sheet, as the key of a text; what is typed in one changes nothing about the others.
+ * Rows without a name are no new ones; a change that says nothing about the name leaves it.
  */
-export function uploadProblems(
+export function problemFinder(
   { kind, rows }: Upload,
   isUpdate: boolean,
   books: readonly StoredRow[],
-): Map<number, string> {
+): (row: UploadRow) => string | null {
   const { columns } = describe(kind);
   const live = books.filter(({ isLive }) => isLive);
   const byOwnKey = new Map(live.map((row) => [row.key, row]));
   const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
   const byKey = isUpdate ? Map.groupBy(rows, ({ key }) => key) : new Map<string | undefined, UploadRow[]>();
-  const problemOf = ({ key, cells }: UploadRow): string | null => {
+  return ({ key, cells }) => {
     const name = folded(nameOf(kind, cells));
     if (isUpdate && !byOwnKey.has(key!)) return 'ROW_OF_NO_RECORD';
     // Which of them is meant, nobody can know: a copied row may have become another product.
     if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
     const isNamed = cells[columns[0].field] !== undefined;
     if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
-    if (!unreadable.has(cells)) unreadable.set(cells, findUnreadable(cells, columns));
-    const problem = unreadable.get(cells);
+    const problem = findUnreadable(cells, columns);
     if (problem) return problem;
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
     if (!others.length) return null;
@@ -178,12 +174,6 @@ export function uploadProblems(
     if (isUpdate && folded(nameOf(kind, byOwnKey.get(key!)!.cells)) === name) return 'NAME_IS_SHARED';
     return others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
   };
-  const problems = new Map<number, string>();
-  rows.forEach((row, place) => {
-    const problem = problemOf(row);
-    if (problem) problems.set(place, problem);
-  });
-  return problems;
 }
 
 /** Only the cells that say something else than the record does. Nothing is rounded that nobody has touched. */
@@ -268,9 +258,9 @@ export function uploadedRecords({ kind, rows }: Upload, office: Office): Saving 
   const books = storedRows(kind, office);
   const [changes, added] = [rows.filter(({ key }) => key), rows.filter(({ key }) => !key)];
   const problems = [
-    ...uploadProblems({ kind, rows: changes }, true, books).values(),
-    ...uploadProblems({ kind, rows: added }, false, books).values(),
-  ];
+    ...changes.map(problemFinder({ kind, rows: changes }, true, books)),
+    ...added.map(problemFinder({ kind, rows: added }, false, books)),
+  ].filter((problem) => problem);
   if (problems.includes('ROW_OF_NO_RECORD')) throw new Refused('DELETED_MEANWHILE');
   if (problems.length) throw new Refused('ROWS_TO_MEND', { count: problems.length });
   const partyType = kind === 'customer' ? customer : supplier;

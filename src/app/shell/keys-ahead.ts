@@ -12,6 +12,7 @@ import { goOn } from '../core/look/tab-stops.ts';
 import { doubleClick, isLetter, isMac, isTypingIn, pause, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
+import { isCertain, nothingTyped, pressedWith } from '../core/scanned-keys.ts';
 import { isForm } from './form-reuse.ts';
 
 /** So long, in milliseconds, keys wait for a screen: one that fails to come does not keep them. */
@@ -52,6 +53,8 @@ interface Waiting {
   /** As shortcuts name it. */
   keys: string;
   isText: boolean;
+  /** When it was pressed, in milliseconds. */
+  at: number;
   /** It may have been meant for a question instead. */
   isDoubtful?: boolean;
   isAfterQuestion: boolean;
@@ -102,6 +105,9 @@ export class KeysAhead {
   /** When the present screen came, in milliseconds. */
   private arrivedAt = -doubleClick;
   private isUnfilled = false;
+  /** What may be a scanner's, and when that began, in milliseconds. */
+  private run = nothingTyped;
+  private runBegunAt = 0;
 
   constructor() {
     this.router.events.subscribe((event) => {
@@ -111,8 +117,6 @@ export class KeysAhead {
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
     this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
-      // What a scanner types is taken at the till whatever stands open.
-      if (document.body.matches('.till')) return;
       const interruption = asked(by, isEntered, this.dialogs.isSavingForm());
       this.interruptions.push(interruption);
       this.begin();
@@ -171,6 +175,7 @@ export class KeysAhead {
     // The next screen may be quicker than an impatient second press.
     const isUnread = event.timeStamp - this.arrivedAt < doubleClick;
     if (!this.isOnTheWay && isUnread && isImpatient && keys === 'Ctrl+S') return stop(event);
+    if (this.isScanned(event)) return this.pressScanned();
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
     if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
@@ -178,7 +183,7 @@ export class KeysAhead {
     const isFollowing = event.timeStamp - this.passedAt < pause;
     // What was read and has no use for a key leaves it to nobody else. It may have been a part of what is being written, and
     // a second letter makes a text.
-    const isLost = this.dialogs.hasDialog() && this.present().isSeen;
+    const isLost = this.dialogs.hasDialog() && this.present().isSeen && !this.isAskedAtTill();
     if (isLost && isLetter(event)) {
       if (rest > pause) this.notices.warn('PART_WAS_NOT_TAKEN', true);
       else if (isFollowing) this.notices.warn('NEXT_SCREEN_WAS_NOT_TYPED', true);
@@ -191,6 +196,25 @@ export class KeysAhead {
     if (leadsAway(keys)) this.passedAt = event.timeStamp + pause;
     if (isKept) this.keep(event, isDoubtful);
     return stop(event);
+  }
+
+  /** There the goods are meant by all that a question has no use for, whether it was read or not. */
+  private isAskedAtTill = (): boolean => this.interruptions.length > 0 && document.body.matches('.till');
+
+  private isScanned(event: KeyboardEvent): boolean {
+    this.run = pressedWith(this.run, event);
+    if ([...this.run.text].length === 1) this.runBegunAt = event.timeStamp;
+    return this.isAskedAtTill() && isCertain(this.run.code ?? '');
+  }
+
+  /** Whoever scans at the till looks at the goods: that waits for no answer. */
+  private pressScanned(): false {
+    const scanned = this.waiting.filter(({ at }) => at >= this.runBegunAt);
+    this.waiting = this.waiting.filter(({ at }) => at < this.runBegunAt);
+    this.isPressing = true;
+    for (const { press } of scanned) press();
+    this.isPressing = false;
+    return false;
   }
 
   /**
@@ -258,7 +282,7 @@ export class KeysAhead {
     const isForDialog = isSeen || (!this.isTyping && this.isWrittenThere(text));
     if (this.dialogs.hasDialog() && !this.dialogs.isSaving() && isForDialog) return;
     stop(event);
-    this.wait({ press: () => (edit('insertText', text), true), keys: '', isText: true });
+    this.wait({ press: () => (edit('insertText', text), true), keys: '', isText: true, at: event.timeStamp });
   }
 
   /** Whoever is led away in the middle of a password goes on with it. */
@@ -266,7 +290,8 @@ export class KeysAhead {
     !this.waiting.length && (target as Element).matches('[type=password]');
 
   private keep(event: KeyboardEvent, isDoubtful = false): void {
-    this.wait({ press: () => pressAgain(event), keys: pressedKeys(event), isText: isLetter(event), isDoubtful });
+    const press = () => pressAgain(event);
+    this.wait({ press, keys: pressedKeys(event), isText: isLetter(event), at: event.timeStamp, isDoubtful });
   }
 
   /** Who has read and answered what was asked knows where the next keys go, also when that is here. */

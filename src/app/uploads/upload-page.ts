@@ -6,12 +6,13 @@ import {
   columnsOf,
   lacksCost,
   nameOf,
+  problemFinder,
   storedRows,
-  uploadProblems,
   type Cells,
   type UploadKind,
   type UploadRow,
 } from '../../../books/records/uploaded-rows.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { currencySigns } from '../../../books/core/settings/countries.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
@@ -146,25 +147,12 @@ export class BatchUploadComponent {
       };
     });
   });
-  /** As it stands in the table now. */
-  private readonly entered = computed<UploadRow[]>(() =>
-    this.rows().map(({ key, row }) => {
-      const typed = this.typed().get(key);
-      return typed ? { ...row, cells: { ...row.cells, ...typed } as Cells } : row;
-    }),
-  );
   private readonly stored = computed(() => storedRows(this.kind(), this.records.office()));
-  private readonly wrong = computed(() =>
-    uploadProblems({ kind: this.kind(), rows: this.entered() }, this.isUpdate(), this.stored()),
-  );
-  protected readonly problems = computed(
-    () => new Map(Array.from(this.wrong(), ([place, key]) => [this.rows()[place].key, key])),
-  );
 
   private readonly before = computed(
     () => new Map<string | undefined, Cells>(this.isUpdate() ? this.stored().map((row) => [row.key, row.cells]) : []),
   );
-  /** What a row says else than its record. Each letter changes one of thousands, so the others are not read again. */
+  /** What a row says else than its record. */
   private readonly changedIn = computed(() => {
     const [kind, stored, { settings }] = [this.kind(), this.before(), this.records.office()];
     const known = new WeakMap<UploadRow, Cells>();
@@ -174,16 +162,59 @@ export class BatchUploadComponent {
       return cells;
     };
   });
-  /** What a save would store: new records, or of those that there are only what is different. */
-  private readonly changes = computed<UploadRow[]>(() => {
-    const changedIn = this.changedIn();
-    const good = this.entered().filter((_, place) => !this.wrong().has(place));
-    if (!this.isUpdate()) {
-      return good.filter(({ cells }) => nameOf(this.kind(), cells)).map((row) => ({ cells: changedIn(row) }));
-    }
-    return good.flatMap((row) => (Object.keys(changedIn(row)).length ? [{ key: row.key, cells: changedIn(row) }] : []));
+  private readonly problemOf = computed(() =>
+    problemFinder({ kind: this.kind(), rows: this.uploaded() ?? [] }, this.isUpdate(), this.stored()),
+  );
+  /** Whether a save would store it: as a new record, or because it says something else than its own. */
+  private readonly isStored = computed(() => {
+    const [kind, isUpdate, changedIn, problemOf] = [this.kind(), this.isUpdate(), this.changedIn(), this.problemOf()];
+    return (row: UploadRow): boolean =>
+      !problemOf(row) && (isUpdate ? Object.keys(changedIn(row)).length > 0 : !!nameOf(kind, row.cells));
   });
-  protected readonly count = computed(() => this.changes().length);
+
+  /** Each letter changes one row of thousands: what the others come to is what the file has brought. */
+  private readonly brought = computed(() => {
+    const rows = this.uploaded() ?? [];
+    const problems = rows.map((row) => [row.id, this.problemOf()(row)] as const);
+    return {
+      rows: new Map(rows.map((row) => [row.id, row])),
+      problems: new Map(problems.filter((problem): problem is [string, string] => !!problem[1])),
+      count: rows.filter(this.isStored()).length,
+    };
+  });
+  /** The rows in which something was typed, as they stand now. */
+  private readonly touched = computed(() => {
+    const { rows } = this.brought();
+    const there = [...this.typed()].filter(([key]) => rows.has(key));
+    return new Map(
+      there.map(([key, typed]) => {
+        const row = rows.get(key)!;
+        return [key, { ...row, cells: { ...row.cells, ...typed } as Cells }];
+      }),
+    );
+  });
+  protected readonly problems = computed(() => {
+    const problems = new Map(this.brought().problems);
+    for (const [key, row] of this.touched()) {
+      const problem = this.problemOf()(row);
+      if (problem) problems.set(key, problem);
+      else problems.delete(key);
+    }
+    return problems;
+  });
+  protected readonly count = computed(() => {
+    const { rows, count } = this.brought();
+    const countOf = (row: UploadRow) => Number(this.isStored()(row));
+    return count + sumOf([...this.touched()], ([key, row]) => countOf(row) - countOf(rows.get(key)!));
+  });
+  /** All as it stands in the table now. */
+  private readonly entered = computed(() => (this.uploaded() ?? []).map((row) => this.touched().get(row.id) ?? row));
+  /** What a save stores: new records, or of those that there are only what is different. */
+  private readonly changes = computed<UploadRow[]>(() =>
+    this.entered()
+      .filter(this.isStored())
+      .map((row) => ({ key: row.key, cells: this.changedIn()(row) })),
+  );
 
   protected choose(isUpdate: boolean): void {
     this.isUpdate.set(isUpdate);
@@ -241,7 +272,7 @@ export class BatchUploadComponent {
   }
 
   constructor() {
-    const wrong = computed(() => this.wrong().size);
+    const wrong = computed(() => this.problems().size);
     // Some were corrected since they were counted.
     effect(() => {
       wrong();
@@ -251,10 +282,10 @@ export class BatchUploadComponent {
 
   /** To the next row that is wrong, and from the last one back to the first. */
   protected goToProblem(): void {
-    const places = [...this.wrong().keys()];
-    const place = places.find((wrong) => wrong > this.visited) ?? places[0];
-    this.visited = place;
-    const row = this.rows()[place];
+    const isWrong = ({ key }: ReviewRow) => this.problems().has(key);
+    const next = this.rows().findIndex((row, place) => place > this.visited && isWrong(row));
+    this.visited = next < 0 ? this.rows().findIndex(isWrong) : next;
+    const row = this.rows()[this.visited];
     const column = this.columns().find(({ isWrong }) => isWrong!(row, this.typed().get(row.key) ?? {}));
     this.page()?.focus(row.key, (column ?? this.columns()[0]).field);
   }
@@ -277,7 +308,7 @@ export class BatchUploadComponent {
   }
 
   protected readonly store = async (): Promise<boolean> => {
-    const wrong = this.wrong().size;
+    const wrong = this.problems().size;
     if (wrong && !(this.isUpdate() && (await this.isMeant(this.rows().length - wrong, wrong)))) {
       if (!this.isUpdate()) {
         this.notices.remark('ROWS_TO_MEND', { count: wrong }, 'error');
@@ -306,7 +337,7 @@ export class BatchUploadComponent {
     const worthless = rows.filter(({ key, cells }) => lacksCost(cells, this.before().get(key)));
     if (!twice.length && !worthless.length) return true;
     const { cells: unfinished } = twice[0] ?? worthless[0];
-    const { key } = this.rows()[this.entered().findIndex((row) => this.changedIn()(row) === unfinished)];
+    const { id } = this.entered().find((row) => this.changedIn()(row) === unfinished)!;
     const say = (text: string, of?: object) => this.texts.translate<string>(text, of);
     const isMeant = await this.dialogs.confirm({
       title: say('WARNING'),
@@ -316,7 +347,7 @@ export class BatchUploadComponent {
       ],
       confirmButtonText: say('SAVE_ANYWAY'),
     });
-    if (!isMeant) this.page()?.focus(key, twice.length ? this.columns()[0].field : 'openingStockRate');
+    if (!isMeant) this.page()?.focus(id, twice.length ? this.columns()[0].field : 'openingStockRate');
     return isMeant;
   }
 

@@ -236,8 +236,8 @@ export class Dialogs {
     const options = { width, delayFocusTrap, autoFocus, closeOnNavigation };
     const dialog = this.open<Result>(MessageDialog, message, options);
     void settled?.then(() => dialog.close(null as Result));
-    // Where there is nothing to choose, leaving is no refusal.
-    const goesOn = dialog.result.then((answer) => !!answer || message.buttons.length < 2);
+    // Where there is nothing to choose, leaving is no refusal; and what can be settled behind it goes on there anyway.
+    const goesOn = dialog.result.then((answer) => !!answer || message.buttons.length < 2 || !!settled);
     if (interrupts) this.interruptions.next({ by: 'question', goesOn, isEntered: true });
     return dialog.result;
   }
