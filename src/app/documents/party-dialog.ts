@@ -2,7 +2,7 @@ import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { MatMenuModule } from '@angular/material/menu';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { customer, supplier } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { fold } from '../../../books/core/tables/choices.ts';
@@ -14,7 +14,7 @@ import { SearchField } from '../core/look/search-field.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
 
-const rowHeight = 76;
+const rowHeight = 54;
 
 /** One customer (the side debit) or supplier out of all, with what tells people of one name apart. */
 @Component({
@@ -40,12 +40,9 @@ const rowHeight = 76;
       <cdk-virtual-scroll-viewport [itemSize]="rowHeight" [style.height.px]="found().length * rowHeight">
         <button *cdkVirtualFor="let party of found()" type="button" (click)="take(party)">
           <strong class="cut">{{ party.name }}</strong>
-          <span class="cut">{{ party.address && ('BILL_TO_LABEL' | transloco) + ': ' + party.address }}</span>
-          <span class="cut">{{ party.email }}</span>
-          <span class="cut">{{
-            party.shippingAddress && ('SHIP_TO_LABEL' | transloco) + ': ' + party.shippingAddress
-          }}</span>
-          <span class="cut">{{ party.number }}</span>
+          @if (party.details; as details) {
+            <span class="cut" [title]="details">{{ details }}</span>
+          }
         </button>
       </cdk-virtual-scroll-viewport>
       @if (!found().length) {
@@ -63,11 +60,10 @@ const rowHeight = 76;
     }
     cdk-virtual-scroll-viewport button {
       display: grid;
-      grid-template-columns: 3fr 2fr;
-      gap: 0 var(--s3);
+      align-content: center;
       width: 100%;
-      height: 76px;
-      padding: 8px;
+      height: 54px;
+      padding: 0 8px;
       border: 0;
       border-bottom: 1px solid var(--line);
       background: none;
@@ -82,7 +78,6 @@ const rowHeight = 76;
       outline: none;
     }
     strong {
-      grid-column: span 2;
       color: var(--ink);
       font: 600 var(--text) / 20px var(--font);
     }
@@ -94,6 +89,7 @@ export class PartyDialog {
   private readonly books = inject(Books);
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
+  private readonly texts = inject(TranslocoService);
   protected readonly debit = debit;
   protected readonly credit = credit;
   protected readonly rowHeight = rowHeight;
@@ -107,10 +103,7 @@ export class PartyDialog {
       .map((account) => ({
         key: account.uniqueKeyOfAccount,
         name: this.lookups.nameOf(account),
-        address: account.clientEntity?.['address'],
-        email: account.clientEntity?.['email'],
-        shippingAddress: account.clientEntity?.['shippingAddress'],
-        number: account.clientEntity?.['number'],
+        details: this.detailsOf(account.clientEntity),
       }))
       .map((party) => ({ ...party, folded: fold(party.name) }))
       .sort((a, b) => (a.folded < b.folded ? -1 : 1));
@@ -119,6 +112,14 @@ export class PartyDialog {
     const term = fold(this.term().trim());
     return term ? this.parties().filter(({ folded }) => folded.includes(term)) : this.parties();
   });
+
+  private detailsOf(client: Account['clientEntity']): string {
+    const say = (key: string, text: unknown) => text && `${this.texts.translate(key)}: ${text}`;
+    const { number, email, address, shippingAddress } = client ?? {};
+    return [number, email, say('BILL_TO_LABEL', address), say('SHIP_TO_LABEL', shippingAddress)]
+      .filter((text) => text)
+      .join(' · ');
+  }
 
   protected take(party: { key: string } | undefined): void {
     if (party) this.dialog.close(party.key);
