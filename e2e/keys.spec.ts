@@ -573,6 +573,18 @@ test('after a refused save the focus stands on what is wrong, which says so', as
   await page.keyboard.press('Control+S');
   await expect(amount).toBeFocused();
   await expect(amount).toHaveAccessibleDescription('Enter how much it is.');
+  // What is wrong with another field is not said with this one, and is known before anybody saves.
+  const date = page.getByLabel('Date');
+  const day = await date.inputValue();
+  await date.fill('1.1.2020');
+  await page.keyboard.press('Tab');
+  await expect(date).toHaveAccessibleDescription(/before your books begin/);
+  await page.keyboard.press('Control+S');
+  await expect(date).toBeFocused();
+  await expect(page.getByRole('alert').filter({ hasText: 'before your books begin' })).toBeVisible();
+  await expect(amount).toHaveAccessibleDescription('Enter how much it is.');
+  await date.fill(day);
+  await amount.focus();
   await page.keyboard.type('5');
   await expect(amount).toHaveAccessibleDescription('');
   // The number is only read.
@@ -671,6 +683,33 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await expect(page.getByRole('button', { name: 'The owner puts money into the business' })).toBeFocused();
   await keys('Shift+Tab');
   await expect(page.getByRole('searchbox')).toBeFocused();
+});
+
+test('what is marked in a list stays in sight, also at its end', async ({ page, program }) => {
+  await page.setViewportSize({ width: 1280, height: 500 });
+  await enterShop(page, program);
+  for (const [keys, name] of [
+    ['Shift+R', 'Reports'],
+    ['Alt+T', 'What happened?'],
+  ]) {
+    await page.keyboard.press(keys);
+    const list = page.getByRole('navigation', { name, exact: true });
+    const entries = list.locator('a, button');
+    await list.getByRole('searchbox').focus();
+    await page.keyboard.press('ArrowDown');
+    const first = await entries.first().innerText();
+    for (const [key, isFirst] of [
+      ['End', false],
+      ['Home', true],
+      ['PageDown', false],
+      ['PageUp', true],
+    ] as const) {
+      await page.keyboard.press(key);
+      const marked = list.locator(':focus');
+      await expect(marked).toBeInViewport();
+      expect((await marked.innerText()) === first, `${name}: ${key}`).toBe(isFirst);
+    }
+  }
 });
 
 test('nobody becomes a supplier by keys that are meant for the next paper', async ({ page, program }) => {

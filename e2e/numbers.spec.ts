@@ -66,13 +66,29 @@ test('what is no number stays as it was typed, and nothing is saved with it', as
   await page.keyboard.press('Alt+S');
   await page.getByLabel('Customer', { exact: true }).fill('Harbour');
   await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please add a line first.');
   await page.getByRole('combobox', { name: 'Product or service' }).fill('Wax');
   await page.keyboard.press('Enter');
   const quantity = page.getByRole('textbox', { name: 'Quantity' });
+  const rate = page.getByRole('textbox', { name: 'Price', exact: true });
   await quantity.fill('12abc');
   await page.keyboard.press('Tab');
   await expect(quantity).toHaveValue('12abc');
   await expect(quantity).toHaveAttribute('aria-invalid', 'true');
+
+  // Each field says what is wrong with it for as long as it is, and so does the window about the one that is written in.
+  await rate.fill('abc');
+  await quantity.focus();
+  const notice = page.locator('app-toasts > div').last();
+  await notice.evaluate((message) => message.getAnimations().forEach((stay) => stay.finish()));
+  await expect(notice).toContainText('“12abc” is not a number.');
+  await notice.getByRole('button').click();
+  await expect(quantity).toHaveAccessibleDescription('“12abc” is not a number.');
+  await expect(rate).toHaveAccessibleDescription('“abc” is not a number.');
+  await rate.focus();
+  await expect(notice).toContainText('“abc” is not a number.');
+  await rate.fill('12.5');
   for (const keys of ['Enter', 'Control+S']) {
     await page.keyboard.press(keys);
     await expect(page.getByText('“12abc” is not a number.')).toBeVisible();

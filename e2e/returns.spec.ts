@@ -111,6 +111,8 @@ async function begin(page: Page, menu: string, entry: string, name: string, docu
   await expect(box).toHaveCount(0);
   await page.getByRole('searchbox').fill('');
   await expect(box).toBeChecked();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('dialog').locator('tbody :focus')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Desk lamp, returned now')).toBeFocused();
 }

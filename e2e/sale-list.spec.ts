@@ -185,6 +185,16 @@ test('the invoice that was saved stands among those of the day', async ({ page, 
   const invoice = page.getByRole('article');
   await expect(invoice.getByRole('heading', { name: 'INV-299' })).toBeVisible();
   await expect(invoice).toContainText('Unpaid');
+  // Whatever leads through the list opens what it comes to.
+  const marked = page.getByRole('navigation').locator('[aria-current]:focus');
+  await page.keyboard.press('ArrowDown');
+  for (const key of ['End', 'PageUp', 'Home']) {
+    const before = await invoice.getByRole('heading').innerText();
+    await page.keyboard.press(key);
+    await expect(invoice.getByRole('heading', { name: before, exact: true })).toHaveCount(0);
+    await expect(marked).toContainText(await invoice.getByRole('heading').innerText());
+    await expect(marked).toBeInViewport({ ratio: 0.9 });
+  }
   await page.getByRole('searchbox').fill('harbour');
   await page
     .getByRole('navigation')

@@ -48,6 +48,15 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(page.getByRole('searchbox')).toHaveValue('');
   await page.mouse.wheel(0, -10_000);
   await first.focus();
+  await page.keyboard.press('PageDown');
+  await expect(page.locator('td input:focus')).toBeInViewport();
+  await expect(first).not.toBeFocused();
+  await page.keyboard.press('PageUp');
+  await expect(first).toBeFocused();
+  await page.keyboard.type('two');
+  await page.keyboard.press('Tab');
+  await expect(first).toHaveAccessibleDescription('“two” is not a number.');
+  await first.focus();
   await page.keyboard.type('38');
   await page.keyboard.press('Tab');
   await page.keyboard.type('two are bent');
@@ -160,6 +169,27 @@ test('stock is counted down the column, losses come off it, and a count that was
   await page.goBack();
   await page.getByRole('searchbox').fill('nail 40');
   await expect(ledger(page), 'whoever looks for another product has come for that one').toContainText('Nail 40');
+});
+
+test('whoever has saved all that is tracked is still on the page', async ({ page, program }) => {
+  const office = await openShop(program);
+  const bench = { ...goods[0], uniqueKeyProduct: 'bench', productName: 'Bench', enableInvoice: false };
+  await office.post(paths.add, { productList: [{ ...bench, openingStockQty: 0, openingStockRate: 0 }] });
+  await enter(page, office);
+  await page.keyboard.press('Shift+E');
+  const box = page.getByRole('checkbox', { name: /Bench$/ });
+  await box.focus();
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Control+S');
+  const dialog = page.getByRole('dialog');
+  await dialog.waitFor();
+  // Whoever answers has read it.
+  await page.waitForTimeout(1_100);
+  await page.keyboard.press('Enter');
+  await expect(dialog).toHaveCount(0);
+  const save = page.getByRole('button', { name: /^Save/ });
+  await expect(save).toBeDisabled();
+  await expect(save).toBeFocused();
 });
 
 test('what runs low is told, a deleted product says what is left of it, and two products become one', async ({

@@ -11,7 +11,6 @@ import { routes } from './app.routes.ts';
 import { provideKeptPlace } from './core/look/kept-place.ts';
 import { provideListKeys } from './core/look/list-keys.ts';
 import { provideMenuKeys } from './core/look/menu-keys.ts';
-import { provideToldProblems } from './core/look/told-problems.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
 import { FetchAhead } from './shell/fetch-ahead.ts';
@@ -40,7 +39,6 @@ export const appConfig: ApplicationConfig = {
     provideFeedbackDesk(),
     provideQuickCreate(),
     provideQuickHands(),
-    provideToldProblems(),
     provideListKeys(),
     provideMenuKeys(),
     provideKeptPlace(),

@@ -29,8 +29,8 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
 };
 
 const sides = [
-  { field: 'from', other: 'to', titleKey: 'FROM_ACC' },
-  { field: 'to', other: 'from', titleKey: 'TO_ACC' },
+  { field: 'from', other: 'to', titleKey: 'FROM_ACC', missingKey: 'PLEASE_SELECT_FROM_ACCOUNT' },
+  { field: 'to', other: 'from', titleKey: 'TO_ACC', missingKey: 'PLEASE_SELECT_TO_ACCOUNT' },
 ] as const;
 type Side = (typeof sides)[number];
 
@@ -55,7 +55,7 @@ type Side = (typeof sides)[number];
               creatable
               [choices]="choicesFor(form()[side.field])"
               [value]="form()[side.field]"
-              [invalid]="!!problem() && !form()[side.field]"
+              [invalid]="problem() === side.missingKey && problem()"
               [create]="(name) => create(side, name)"
               (valueChange)="choose(side, $event)"
             />
@@ -66,7 +66,7 @@ type Side = (typeof sides)[number];
           <app-amount-input
             #amount
             [value]="form().amount"
-            [invalid]="problem() === 'AMOUNT_CANT_BE_ZERO'"
+            [invalid]="problem() === 'AMOUNT_CANT_BE_ZERO' && problem()"
             (valueChange)="change({ amount: $event })"
           />
         </label>

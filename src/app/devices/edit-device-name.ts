@@ -2,11 +2,12 @@ import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { FormDialog } from '../core/look/form-dialog.ts';
+import { Wrong } from '../core/look/wrong.ts';
 
 /** Answers the new name. */
 @Component({
   selector: 'app-edit-device-name',
-  imports: [FormDialog, TranslocoPipe],
+  imports: [FormDialog, TranslocoPipe, Wrong],
   template: `
     <app-form-dialog
       [heading]="'EDIT_DEVICE_NAME' | transloco"
@@ -21,7 +22,7 @@ import { FormDialog } from '../core/look/form-dialog.ts';
           class="input"
           maxlength="100"
           [value]="before"
-          [attr.aria-invalid]="isEmpty()"
+          [wrong]="isEmpty() ? ('DEVICE_EMPTY_MSG' | transloco) : null"
           (input)="isEmpty.set(false)"
         />
       </label>

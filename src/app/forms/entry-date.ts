@@ -1,8 +1,8 @@
 import { Component, computed, inject, model, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf } from '../../../books/core/days/days.ts';
+import { dayOf, stampOf, type Day } from '../../../books/core/days/days.ts';
 import { DayInput } from '../core/look/day-input.ts';
-import { earliestDay, isBeforeBooks } from './services/first-date.ts';
+import { earliestDay } from './services/first-date.ts';
 import { Records } from './services/records.ts';
 
 /** When something has happened, which the books may be too young for. */
@@ -18,7 +18,7 @@ import { Records } from './services/records.ts';
         isBooked
         [earliest]="earliest()"
         [value]="dayOf(date())"
-        [invalid]="isTooEarly()"
+        [refusal]="notEarlier"
         (valueChange)="date.set(stampOf($event!))"
       />
     </label>
@@ -35,7 +35,7 @@ export class EntryDate {
   private readonly office = inject(Records).office;
   private readonly field = viewChild.required(DayInput);
   protected readonly earliest = computed(() => earliestDay(this.office()));
-  protected readonly isTooEarly = computed(() => isBeforeBooks(this.date(), this.office()));
+  protected readonly notEarlier = (day: Day) => (day < this.earliest() ? 'DATE_BEFORE_BOOKS' : null);
   protected readonly dayOf = dayOf;
   protected readonly stampOf = stampOf;
 

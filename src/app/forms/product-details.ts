@@ -18,7 +18,7 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
       <app-amount-input
         placeholder="0.00"
         [label]="'SALE_RATE' | transloco"
-        [invalid]="isRateWrong()"
+        [invalid]="isRateWrong() && 'PRODUCT_RATE_VALDATION'"
         [value]="$any(form().rate)"
         (valueChange)="changed.emit({ rate: $event ?? 0 })"
       />

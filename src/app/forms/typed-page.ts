@@ -40,7 +40,11 @@ export const noteOf = ({ productCode, unit }: Product): string => [productCode, 
     </header>
     @if (rows().length || !isThere()) {
       <div class="filters">
-        <app-search-field [label]="'SEARCH_NAME_OR_CODE' | transloco" (typed)="term.set($event)" />
+        <app-search-field
+          [label]="'SEARCH_NAME_OR_CODE' | transloco"
+          (typed)="term.set($event)"
+          (keydown.arrowdown)="$event.preventDefault(); table()?.begin()"
+        />
         <ng-content />
       </div>
     }
@@ -107,7 +111,7 @@ export class TypedPage<Row extends TypedRow> {
   /** Thousands of rows take a moment. */
   protected readonly share = computed(() => (this.saving() ? ` ${Math.floor(this.saving() * 100)} %` : ''));
 
-  private readonly table = viewChild<TypedTable<Row>>(TypedTable);
+  protected readonly table = viewChild<TypedTable<Row>>(TypedTable);
   /** What was typed for amounts and is none. */
   protected readonly unread = signal<readonly UnreadCell[]>([]);
   /** Whoever saves is led to it, however far it has scrolled away. */

@@ -17,6 +17,7 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { IconButton } from '../core/look/icon-button.ts';
 import { WholeText } from '../core/look/whole-text.ts';
 import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
+import { Wrong } from '../core/look/wrong.ts';
 
 /** The height of a row, as the tokens have it. */
 const rowHeight = 36;
@@ -89,7 +90,7 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
  */
 @Component({
   selector: 'app-typed-table',
-  imports: [AmountInput, IconButton, TranslocoPipe, WholeText],
+  imports: [AmountInput, IconButton, TranslocoPipe, WholeText, Wrong],
   host: {
     class: 'sheet quiet',
     '[style.scroll-padding-left.px]': 'pinned()',
@@ -199,19 +200,22 @@ export class TypedTable<Row extends TypedRow> {
   }
 
   protected press(event: KeyboardEvent): void {
-    const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key];
+    // The row that was the last in view stays there, below the headings.
+    const page = Math.max(1, Math.floor(this.host.clientHeight / rowHeight) - 2);
+    const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1, PageDown: page, PageUp: -page }[event.key];
     const field = event.target as HTMLInputElement;
     const cell = field.closest<HTMLElement>('td[data-field]');
     // A text field opens its offers with the arrow keys.
-    if (!step || !cell || event.altKey || event.ctrlKey || (field.list && event.key !== 'Enter')) return;
+    if (!step || !cell || event.altKey || event.ctrlKey || (field.list && event.key.startsWith('Arrow'))) return;
     event.preventDefault();
     const place = Number(cell.parentElement!.dataset['place']);
     const own = this.columns().find((other) => other.field === cell.dataset['field'])!;
     // A note ends its row: what it belongs to comes first in the next one.
     const isNote = event.key === 'Enter' && own.kind === 'text' && own.waits;
     const column = isNote ? this.firstColumn() : own;
-    let next = place + step;
-    while (this.rows()[next] && this.isClosed(this.rows()[next], column)) next += step;
+    const isPage = event.key.startsWith('Page');
+    let next = isPage ? Math.max(0, Math.min(this.rows().length - 1, place + step)) : place + step;
+    while (this.rows()[next] && this.isClosed(this.rows()[next], column)) next += Math.sign(step);
     if (this.rows()[next]) this.focus(next, column.field);
     else if (event.key === 'Enter') this.end.emit();
   }

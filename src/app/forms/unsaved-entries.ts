@@ -9,7 +9,7 @@ import {
   Router,
 } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
-import { leadToProblem } from '../core/look/told-problems.ts';
+import { leadToProblem } from '../core/look/lead-to-problem.ts';
 import { isTypingIn } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';

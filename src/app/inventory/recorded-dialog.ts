@@ -48,7 +48,7 @@ export interface RecordedEntry {
           [earliest]="firstDay"
           [refusal]="notPast"
           [value]="day()"
-          [invalid]="!!problem()"
+          [invalid]="problem()"
           (valueChange)="day.set($event!); problem.set(null)"
         />
         @if (problem(); as key) {

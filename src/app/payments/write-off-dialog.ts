@@ -54,7 +54,7 @@ interface WriteOffQuestion {
             <span>{{ 'AMT_LABEL' | transloco }}</span>
             <app-amount-input
               [value]="amount()"
-              [invalid]="!!problem() && !isTooEarly()"
+              [invalid]="!isTooEarly() && problem()"
               (valueChange)="amount.set($event)"
             />
           </label>

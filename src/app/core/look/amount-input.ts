@@ -20,6 +20,7 @@ import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { amountFromText, typedUnit, type Unit } from './typed-amount.ts';
 import { WholeText } from './whole-text.ts';
+import { Wrong } from './wrong.ts';
 
 /** The currency formats that write decimals after a point. */
 const withPoint = [0, 1];
@@ -30,7 +31,7 @@ const withPoint = [0, 1];
  */
 @Component({
   selector: 'app-amount-input',
-  imports: [TranslocoPipe, WholeText],
+  imports: [TranslocoPipe, WholeText, Wrong],
   template: `
     <input
       #field
@@ -39,16 +40,17 @@ const withPoint = [0, 1];
       inputmode="decimal"
       autocomplete="off"
       [attr.aria-label]="label() || null"
-      [attr.aria-invalid]="invalid() || unread() !== null || null"
+      [wrong]="refused() || invalid() || null | transloco: (refused() ? { text: text() } : invalidOf())"
       [placeholder]="hint()"
       [disabled]="disabled()"
       [attr.tabindex]="isPassed() ? -1 : null"
       [value]="text()"
       (input)="type(field)"
       (keydown.enter)="goOn($event)"
-      (blur)="leave(); touch.emit()"
+      (focus)="tell()"
+      (blur)="finish(); tell(); touch.emit()"
     />
-    @if (problem(); as key) {
+    @if (isInForm && refused(); as key) {
       <p class="error" role="alert">{{ key | transloco: { text: text() } }}</p>
     }
   `,
@@ -87,7 +89,9 @@ export class AmountInput {
   /** Only whole pieces. */
   readonly whole = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
-  readonly invalid = input(false, { transform: booleanAttribute });
+  /** Why what it holds cannot stay, as the key of a text, and what the text names. */
+  readonly invalid = input<string | false | null>();
+  readonly invalidOf = input<object>();
   /** What it holds is agreed already: Tab leads past it, either way. */
   readonly isPassed = input(false, { transform: booleanAttribute });
   readonly touch = output<void>();
@@ -113,10 +117,9 @@ export class AmountInput {
     return text !== null && this.refusalOf(text) === 'NOT_WHOLE' ? text : null;
   });
 
-  private readonly isInForm = !!this.host.closest('.field');
-  protected readonly problem = computed(() =>
-    this.isInForm && this.unread() !== null ? this.refusalOf(this.text()) : null,
-  );
+  protected readonly isInForm = !!this.host.closest('.field');
+  /** Why what was typed does not count. */
+  protected readonly refused = computed(() => (this.unread() === null ? null : this.refusalOf(this.text())));
   private readonly watched = {
     host: this.host,
     // Whoever leaves by a key is still in the field.
@@ -198,8 +201,8 @@ export class AmountInput {
     this.field().nativeElement.value = this.text();
   }
 
-  protected leave(): void {
-    this.finish();
+  /** Whoever comes back to a field reads what is wrong in this one. */
+  protected tell(): void {
     // Of what is only sold whole its row tells that.
     if (this.part() === null) this.amounts.tell(this.watched);
   }

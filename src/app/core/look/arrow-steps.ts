@@ -1,4 +1,5 @@
 import { Directive, ElementRef, inject } from '@angular/core';
+import { farFrom } from './far-steps.ts';
 
 /**
  * Up and down through a list of links or buttons, from its search field and back to it. For Tab the list is one place,
@@ -11,10 +12,16 @@ export class ArrowSteps {
   protected press(event: KeyboardEvent): void {
     if (event.key === 'Tab') return this.leave(event);
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step) return;
+    const entry = event.target as HTMLElement;
+    // In the search they lead through what is written.
+    const far = entry.matches('input') ? undefined : farFrom(entry, this.entries(), event.key);
+    if (!step && !far) return;
     event.preventDefault();
-    this.go(step);
+    if (step) this.go(step);
+    else far!.focus();
   }
+
+  private entries = () => [...this.host.querySelectorAll<HTMLElement>('button, a')];
 
   private go(step: number, options?: FocusOptions): void {
     const places = [...this.host.querySelectorAll<HTMLElement>('input, button, a')];
@@ -27,8 +34,9 @@ export class ArrowSteps {
   /** The browser goes on from the end of the list, and from an empty search to where one is. */
   private leave({ shiftKey, target }: KeyboardEvent): void {
     if ((target as Element).matches('input')) return shiftKey ? undefined : this.go(-1, { preventScroll: true });
-    const entries = this.host.querySelectorAll<HTMLElement>('button, a');
-    entries[shiftKey ? 0 : entries.length - 1].focus({ preventScroll: true });
+    this.entries()
+      .at(shiftKey ? 0 : -1)!
+      .focus({ preventScroll: true });
   }
 
   protected enter({ relatedTarget, target }: FocusEvent): void {

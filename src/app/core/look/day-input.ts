@@ -25,6 +25,7 @@ import { Calendar } from './calendar.ts';
 import { Icon } from './icon.ts';
 import { dayFromText, dayLabel } from '../../../../books/core/days/typed-day.ts';
 import { WholeText } from './whole-text.ts';
+import { Wrong } from './wrong.ts';
 
 /**
  * A day, typed in any usual way or picked from a calendar (Alt and arrow down). What is no day stays as it was typed and
@@ -32,7 +33,7 @@ import { WholeText } from './whole-text.ts';
  */
 @Component({
   selector: 'app-day-input',
-  imports: [Calendar, CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe, WholeText],
+  imports: [Calendar, CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe, WholeText, Wrong],
   template: `
     <span class="input" cdkOverlayOrigin #box="cdkOverlayOrigin">
       <input
@@ -41,7 +42,7 @@ import { WholeText } from './whole-text.ts';
         autocomplete="off"
         aria-haspopup="dialog"
         [attr.aria-label]="label() || null"
-        [attr.aria-invalid]="invalid() || !!problem() || null"
+        [wrong]="problem() || invalid() || null | transloco: { example: example() }"
         [placeholder]="placeholder()"
         [disabled]="disabled()"
         [value]="text()"
@@ -135,7 +136,8 @@ export class DayInput {
   /** For fields without a visible label, as in tables. */
   readonly label = input('');
   readonly disabled = input(false, { transform: booleanAttribute });
-  readonly invalid = input(false, { transform: booleanAttribute });
+  /** Why what it holds cannot stay, as the key of a text. */
+  readonly invalid = input<string | false | null>();
   readonly touch = output<void>();
 
   private readonly settings = inject(DISPLAY_SETTINGS);
@@ -152,7 +154,11 @@ export class DayInput {
   protected readonly isOpen = signal(false);
   protected readonly typed = linkedSignal<Day | null, string | null>({ source: this.value, computation: () => null });
   protected readonly refused = signal<string | null>(null);
-  protected readonly problem = computed(() => (this.typed() === null ? null : this.refused()));
+  /** Another one may have been refused since it was chosen: the books can begin later. */
+  protected readonly problem = computed(() => {
+    const day = this.value();
+    return this.typed() === null ? day && this.refusal()(day) : this.refused();
+  });
   protected readonly text = computed(() => this.typed() ?? this.labelOf(this.value()));
   protected readonly daysAhead = computed(() => {
     const day = this.isBooked() && !this.problem() && this.value();

@@ -8,7 +8,7 @@ import { DialogFrame } from './dialog-frame.ts';
 import { LeadsOn } from './leads-on.ts';
 import { LoadingBtn } from './loading-btn.ts';
 import { PressedBy } from './pressed-by.ts';
-import { leadToProblem } from './told-problems.ts';
+import { leadToProblem } from './lead-to-problem.ts';
 
 /**
  * A dialog with one form: Enter saves, or leads on where something is booked, Ctrl+S saves, and Escape leaves. What else

@@ -2,12 +2,12 @@ import { booleanAttribute, Component, ElementRef, inject, input } from '@angular
 
 /**
  * A button whose action is under way: it shows that, and pressing it again does nothing. It keeps the focus,
- * which a disabled button would lose.
+ * which a disabled button would lose, also when there is nothing more to do.
  */
 @Component({
   selector: 'button[loadingBtn]',
   host: {
-    '[attr.aria-disabled]': 'loadingBtn() || null',
+    '[attr.aria-disabled]': 'loadingBtn() || idle() || null',
     '[attr.aria-busy]': 'loadingBtn() || null',
   },
   template: `
@@ -23,12 +23,13 @@ import { booleanAttribute, Component, ElementRef, inject, input } from '@angular
 })
 export class LoadingBtn {
   readonly loadingBtn = input(false, { transform: booleanAttribute });
+  readonly idle = input(false, { transform: booleanAttribute });
   /** Stands in for the label meanwhile, such as "Saving". */
   readonly loadingText = input('');
 
   constructor() {
     const ignore = (event: Event) => {
-      if (!this.loadingBtn()) return;
+      if (!this.loadingBtn() && !this.idle()) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     };

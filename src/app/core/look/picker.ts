@@ -30,6 +30,7 @@ import { Icon } from './icon.ts';
 import { LeadsOn } from './leads-on.ts';
 import { markedRow } from './marked-row.ts';
 import { UnfoundChoice } from './unfound-choice.ts';
+import { Wrong } from './wrong.ts';
 
 /** In which of these fields a new name stands that is still to be made into something. */
 export const newlyNamed = <Place extends string>(fields: Readonly<Record<Place, Picker | undefined>>): Place[] =>
@@ -54,7 +55,7 @@ let pickers = 0;
  */
 @Component({
   selector: 'app-picker',
-  imports: [CdkConnectedOverlay, CdkOverlayOrigin, Icon, RouterLink, TranslocoPipe],
+  imports: [CdkConnectedOverlay, CdkOverlayOrigin, Icon, RouterLink, TranslocoPipe, Wrong],
   templateUrl: './picker.html',
   styleUrl: './picker.css',
 })
@@ -68,7 +69,8 @@ export class Picker {
   /** Said beside what is chosen. */
   readonly remark = input('');
   readonly disabled = input(false, { transform: booleanAttribute });
-  readonly invalid = input(false, { transform: booleanAttribute });
+  /** Why what is chosen cannot stay, as the key of a text. */
+  readonly invalid = input<string | false | null>();
   /** Offers to create what is not there. */
   readonly creatable = input(false, { transform: booleanAttribute });
   /** Makes and chooses what is named so; answers whether there is something now. */

@@ -1,5 +1,6 @@
 import { Directive, ElementRef, inject } from '@angular/core';
 import { isLetter, pressedKeys } from '../pressed-keys.ts';
+import { farFrom } from './far-steps.ts';
 import { nextStop, tabStops } from './tab-stops.ts';
 import { isMarkingText } from './marking-text.ts';
 
@@ -38,6 +39,12 @@ export class RowKeys {
     next.focus();
   }
 
+  /** From the field that searches the rows. */
+  enter(event: Event): void {
+    event.preventDefault();
+    this.table.querySelector<HTMLElement>(`tbody ${fields}`)?.focus();
+  }
+
   private typeAhead(from: HTMLElement, event: KeyboardEvent): void {
     const next = nextStop(from, this.inputs(), false);
     // Help is there for everybody, and a letter is none of a figure.
@@ -63,11 +70,17 @@ export class RowKeys {
   }
 
   private inNextRow(cell: HTMLTableCellElement, key: string): HTMLElement | undefined {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-    if (!step) return undefined;
     const rows = [...this.table.querySelectorAll<HTMLTableRowElement>('tbody > tr')];
     const place = rows.indexOf(cell.parentElement as HTMLTableRowElement);
-    const ahead = step > 0 ? rows.slice(place + 1) : rows.slice(0, place).reverse();
+    const far = () => rows.indexOf(farFrom(rows[place], rows, key)!);
+    const steps: Partial<Record<string, () => HTMLTableRowElement[]>> = {
+      ArrowDown: () => rows.slice(place + 1),
+      ArrowUp: () => rows.slice(0, place).reverse(),
+      PageDown: () => rows.slice(place + 1, far() + 1).reverse(),
+      PageUp: () => rows.slice(far(), place),
+    };
+    const ahead = steps[key]?.();
+    if (!ahead) return undefined;
     const inColumn = ahead.map(({ cells }) => cells[cell.cellIndex]?.querySelector<HTMLElement>(fields));
     const next = inColumn.find(Boolean) ?? ahead.map((row) => row.querySelector<HTMLElement>(fields)).find(Boolean);
     return next ?? undefined;

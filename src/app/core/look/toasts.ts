@@ -14,7 +14,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   warning: 'warning',
 };
 
-/** How long a message has been there; one that tells what is being done has no end of its own. */
+/** How long a message has been there; some have no end of their own. */
 const stayOf = (toast: Element): Animation | undefined => toast.getAnimations()[0];
 
 /** The messages of `Notices`; each leaves by itself, but not while the mouse rests on it. */
@@ -24,7 +24,7 @@ const stayOf = (toast: Element): Animation | undefined => toast.getAnimations()[
   host: { popover: 'manual', 'aria-live': 'polite' },
   template: `
     @for (toast of notices.toasts(); track toast) {
-      <div [class]="toast.kind" (animationend)="notices.close(toast)">
+      <div [class]="toast.kind" [class.stays]="toast.stays" (animationend)="notices.close(toast)">
         @if (toast.kind === 'busy') {
           <span class="spinner" aria-hidden="true"></span>
         } @else {

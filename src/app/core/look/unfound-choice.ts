@@ -29,12 +29,13 @@ export class UnfoundChoice {
       const list = this.marked();
       if (!(list instanceof HTMLSelectElement)) return;
       list.ariaInvalid = 'true';
-      whenOver(() => (list.ariaInvalid = null));
+      list.ariaDescription = this.toldIn(list);
+      whenOver(() => (list.ariaInvalid = list.ariaDescription = null));
     });
     document.addEventListener('change', ({ target }) => this.end(target));
   }
 
-  isIn = (list: HTMLElement): boolean => this.marked() === list;
+  toldIn = (list: HTMLElement): string | null => (this.marked() === list ? this.told()!.toast.message : null);
 
   tell(list: HTMLElement, text: string): void {
     // With each letter there is more of it.

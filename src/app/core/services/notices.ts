@@ -19,6 +19,8 @@ export interface Toast {
   kind: keyof typeof titles | 'busy';
   readonly title: string;
   readonly message: string;
+  /** It has no end of its own: whoever shows it takes it away. */
+  readonly stays?: boolean;
   /** Where something can be done about it. */
   ways: readonly { readonly title: string; address: string }[];
 }
@@ -45,6 +47,12 @@ export class Notices {
   remark(key: string, of: object, kind: 'warning' | 'error' = 'warning'): void {
     this.show(kind, key, true, of);
     this.remarks.add(this.toasts().at(-1)!);
+  }
+
+  /** What is wrong in a field, for as long as it is. */
+  problem(key: string, of: object): Toast {
+    this.show('error', key, true, of, [], true);
+    return this.toasts().at(-1)!;
   }
 
   /** What was remarked on has been mended. */
@@ -75,6 +83,8 @@ export class Notices {
       'busy',
       () => '',
       () => this.texts.translate(message),
+      [],
+      true,
     );
     this.toasts.update((toasts) => [...toasts, toast]);
     return work.finally(() => this.close(toast));
@@ -110,6 +120,7 @@ export class Notices {
     translate: boolean,
     of?: object,
     ways: readonly Way[] = [],
+    stays = false,
   ): void {
     const { texts } = this;
     const toast = this.toast(
@@ -117,6 +128,7 @@ export class Notices {
       () => (translate ? texts.translate(titles[kind].titleKey) : titles[kind].title),
       () => (translate ? texts.translate(text, of) : text),
       ways,
+      stays,
     );
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
     const isOld = (other: Toast) =>
@@ -129,10 +141,17 @@ export class Notices {
     });
   }
 
-  private toast(kind: Toast['kind'], title: () => string, message: () => string, ways: readonly Way[] = []): Toast {
+  private toast(
+    kind: Toast['kind'],
+    title: () => string,
+    message: () => string,
+    ways: readonly Way[],
+    stays: boolean,
+  ): Toast {
     const titleOf = (way: Way): string => ('title' in way ? way.title : this.texts.translate(way.titleKey));
     return {
       kind,
+      stays,
       get title() {
         return title();
       },

@@ -83,8 +83,7 @@ export class UnreadAmounts {
         return field.unread() ?? text;
       },
     };
-    this.notices.error(field.refusalKey?.() ?? 'NOT_AN_AMOUNT', true, of);
-    const toast = this.notices.toasts().at(-1)!;
+    const toast = this.notices.problem(field.refusalKey?.() ?? 'NOT_AN_AMOUNT', of);
     const watching = effect(() => void (field.unread() ?? this.told.get(field)?.()), {
       injector: this.injector,
     });

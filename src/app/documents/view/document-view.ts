@@ -223,7 +223,12 @@ export class DocumentView {
     const isSearch = this.host.contains(target) && target.matches('[type=search]');
     if (isSearch && this.isInVain && key === 'Tab') event.preventDefault();
     this.isInVain = isSearch && key === 'Enter' && !this.found().length;
-    const step = isSearch && key === 'Enter' ? 0 : { ArrowDown: 1, ArrowUp: -1 }[key];
+    const list = this.list()?.elementRef.nativeElement;
+    const page = Math.floor((list?.clientHeight ?? 0) / rowHeight);
+    // Elsewhere they scroll the document, or lead through what is written.
+    const far = { Home: -Infinity, End: Infinity, PageUp: -page, PageDown: page };
+    const steps: Record<string, number | undefined> = { ArrowDown: 1, ArrowUp: -1, ...(list?.contains(target) && far) };
+    const step = isSearch && key === 'Enter' ? 0 : steps[key];
     const keys = pressedKeys(event);
     // Where somebody searches, keys with Ctrl write nothing, but for the one that pastes.
     const isWriting = isTypingIn(target) && !(isSearch && (step !== undefined || /^Ctrl\+(?!V$)/.test(keys)));
@@ -237,23 +242,27 @@ export class DocumentView {
 
   private step(by: number): void {
     const present = this.found().findIndex(({ key }) => key === this.active());
-    const place = present < 0 ? 0 : present + by;
+    const place = present < 0 ? 0 : Math.max(0, Math.min(this.found().length - 1, present + by));
     const next = this.found()[place];
     if (!next) return;
     this.active.set(next.key);
     const list = this.list()!.elementRef.nativeElement;
     const top = place * rowHeight;
     if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
-    const focus = () =>
-      list.querySelector<HTMLElement>(`[data-key="${CSS.escape(next.key)}"]`)?.focus({ preventScroll: true });
+    const focus = (): boolean => {
+      const row = list.querySelector<HTMLElement>(`[data-key="${CSS.escape(next.key)}"]`);
+      row?.focus({ preventScroll: true });
+      return !!row;
+    };
     focus();
     // The list draws its rows anew when it has been scrolled.
     const before = document.activeElement;
-    setTimeout(() => {
+    const goOn = () => {
       // Another key may have led on from there already.
-      if (![before, document.body].includes(document.activeElement)) return;
-      focus();
-    }, 50);
+      const isLeft = ![before, document.body].includes(document.activeElement) || this.active() !== next.key;
+      if (list.isConnected && !isLeft && !focus()) setTimeout(goOn, 50);
+    };
+    setTimeout(goOn, 50);
   }
 
   protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {

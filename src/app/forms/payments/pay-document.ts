@@ -102,7 +102,11 @@ import { Settling } from './settling.ts';
       <div class="fields">
         <label class="field">
           <span>{{ 'AMT_LABEL' | transloco }}</span>
-          <app-amount-input [value]="amount()" [invalid]="rest() < 0" (valueChange)="typed.set($event ?? 0)" />
+          <app-amount-input
+            [value]="amount()"
+            [invalid]="rest() < 0 && 'ENTER_AMOUNT_IS_GREATER_THAN_BALANCE'"
+            (valueChange)="typed.set($event ?? 0)"
+          />
         </label>
         <app-entry-date [(date)]="date" />
         <div>
@@ -111,7 +115,7 @@ import { Settling } from './settling.ts';
             <app-picker
               [choices]="lookups.cashAndBank()"
               [value]="account()"
-              [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
+              [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT' && problem()"
               (valueChange)="account.set($event)"
             />
           </label>

@@ -24,7 +24,7 @@ import { Payable } from './payable.ts';
         creatable
         [choices]="lookups.cashAndBank()"
         [value]="payment().account || null"
-        [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
+        [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT' && problem()"
         (valueChange)="changed.emit({ account: $event ?? '' })"
         [create]="create"
         (picked)="amount.focus()"
@@ -44,7 +44,7 @@ import { Payable } from './payable.ts';
         <app-amount-input
           #amount
           [value]="payment().amount || null"
-          [invalid]="problem() === 'PLEASE_ADD_AMOUNT'"
+          [invalid]="problem() === 'PLEASE_ADD_AMOUNT' && problem()"
           (valueChange)="changed.emit({ amount: round2($event) })"
         />
       </label>

@@ -23,11 +23,12 @@ import { openingDay } from '../services/opening-day.ts';
 import { openingSides } from '../services/opening-sides.ts';
 import { taxWork, type TaxDialogData } from './tax-work.ts';
 import { TaxQuestions } from './tax-questions.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 /** Makes and changes the taxes that documents can carry. */
 @Component({
   selector: 'app-add-edit-tax',
-  imports: [AmountInput, FormDialog, LoadingBtn, TaxQuestions, TranslocoPipe],
+  imports: [AmountInput, FormDialog, LoadingBtn, TaxQuestions, TranslocoPipe, Wrong],
   templateUrl: './add-edit-tax.html',
   styleUrl: './add-edit-tax.css',
 })

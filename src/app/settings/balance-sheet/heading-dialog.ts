@@ -3,6 +3,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { sameName } from '../../../../books/records/people/names.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 export interface HeadingQuestion {
   /** Empty for a new one. */
@@ -13,7 +14,7 @@ export interface HeadingQuestion {
 /** Names a heading of the balance sheet. */
 @Component({
   selector: 'app-heading-dialog',
-  imports: [FormDialog, TranslocoPipe],
+  imports: [FormDialog, TranslocoPipe, Wrong],
   template: `
     <app-form-dialog
       [heading]="(question.name ? 'EDIT_HEADING' : 'ADD_NEW_HEADING') | transloco"
@@ -27,7 +28,7 @@ export interface HeadingQuestion {
           class="input"
           maxlength="100"
           autocomplete="off"
-          [attr.aria-invalid]="!!problem() || null"
+          [wrong]="problem() | transloco"
           [value]="question.name"
           (input)="problem.set(null)"
         />

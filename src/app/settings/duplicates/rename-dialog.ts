@@ -5,6 +5,7 @@ import { FormDialog } from '../../core/look/form-dialog.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Records } from '../../forms/services/records.ts';
 import type { NamedKind } from './kinds.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 export interface RenameDialogData {
   kind: NamedKind;
@@ -16,7 +17,7 @@ const folded = (name: string) => name.trim().toLowerCase();
 /** Gives one of two namesakes a name of its own. */
 @Component({
   selector: 'app-rename-accounts',
-  imports: [FormDialog, TranslocoPipe],
+  imports: [FormDialog, TranslocoPipe, Wrong],
   template: `
     <app-form-dialog
       [heading]="'RENAME' | transloco"
@@ -31,7 +32,7 @@ const folded = (name: string) => name.trim().toLowerCase();
           #field
           class="input"
           autocomplete="off"
-          [attr.aria-invalid]="!!problem() || null"
+          [wrong]="problem() || null | transloco"
           [value]="name"
           (input)="problem.set('')"
         />

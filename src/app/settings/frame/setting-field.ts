@@ -9,11 +9,12 @@ import { paperLanguage } from '../../output/paper-words.ts';
 import { Draft } from './draft.ts';
 import { changeField, readField, type ValueField } from './named-value.ts';
 import type { Agreement, Value } from './screen.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 /** One thing that the organisation chooses. */
 @Component({
   selector: 'app-setting-field',
-  imports: [DayInput, TranslocoPipe],
+  imports: [DayInput, TranslocoPipe, Wrong],
   templateUrl: './setting-field.html',
   styleUrl: './setting-field.css',
 })

@@ -4,6 +4,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { StoreFormField } from '../../../../books/core/settings/online-store.ts';
 import { sameName } from '../../../../books/records/people/names.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 export interface FormFieldQuestion {
   /** Without one a new field is made. */
@@ -19,7 +20,7 @@ const newName = () =>
 /** Words a question of one's own to visitors of the online store. */
 @Component({
   selector: 'app-form-field-dialog',
-  imports: [FormDialog, TranslocoPipe],
+  imports: [FormDialog, TranslocoPipe, Wrong],
   template: `
     <app-form-dialog
       [heading]="'CUSTOM_FORM_TITLE' | transloco"
@@ -34,7 +35,7 @@ const newName = () =>
           class="input"
           maxlength="100"
           autocomplete="off"
-          [attr.aria-invalid]="!!problem() || null"
+          [wrong]="problem() | transloco"
           [value]="field().label"
           (input)="change({ label: label.value })"
         />

@@ -13,6 +13,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PlainPage } from '../frame/plain-page.ts';
 import { PictureField } from '../profile/picture-field.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 const refusals: Partial<Record<number, string>> = {
   0: 'NO_INTERNET',
@@ -33,7 +34,7 @@ const tiles = [
 /** Names the online store, opens and closes it, and shows where it is. The server decides, so each change goes there first. */
 @Component({
   selector: 'app-enable-store',
-  imports: [Icon, LoadingBtn, PictureField, PlainPage, RouterLink, TranslocoPipe],
+  imports: [Icon, LoadingBtn, PictureField, PlainPage, RouterLink, TranslocoPipe, Wrong],
   templateUrl: './enable-store.html',
   styleUrl: './enable-store.css',
 })

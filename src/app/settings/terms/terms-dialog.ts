@@ -6,11 +6,12 @@ import type { TermsCondition } from '../../../../books/records/record-types.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Records } from '../../forms/services/records.ts';
+import { Wrong } from '../../core/look/wrong.ts';
 
 /** Writes terms, or changes them. Enter begins another line of theirs. */
 @Component({
   selector: 'app-terms-dialog',
-  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, TranslocoPipe, Wrong],
   template: `
     <form novalidate (submit)="$event.preventDefault(); submit(text.value, usual.checked)">
       <app-dialog [heading]="'TERMS_AND_CONDITIONS' | transloco">
@@ -19,7 +20,7 @@ import { Records } from '../../forms/services/records.ts';
           class="input"
           spellcheck="false"
           [attr.aria-label]="'TERMS_AND_CONDITIONS' | transloco"
-          [attr.aria-invalid]="problem() === 'PLEASE_WRITE_TERMS' || null"
+          [wrong]="problem() === 'PLEASE_WRITE_TERMS' && (problem() | transloco)"
           [value]="opened?.text ?? ''"
           (focus)="text.select()"
           (input)="problem.set(null)"

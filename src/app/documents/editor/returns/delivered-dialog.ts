@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { cellText, tagTones } from '../../../../../books/core/tables/table.ts';
@@ -37,7 +37,11 @@ const mostShown = 100;
       (save)="submit()"
     >
       <p class="soft">{{ question.partyName }}</p>
-      <app-search-field [label]="'SEARCH_DOCUMENTS' | transloco" (typed)="term.set($event)" />
+      <app-search-field
+        [label]="'SEARCH_DOCUMENTS' | transloco"
+        (typed)="term.set($event)"
+        (keydown.arrowdown)="table()?.enter($event)"
+      />
       @if (rows(); as rows) {
         @if (rows.length) {
           <table rowKeys class="table">
@@ -131,6 +135,7 @@ export class DeliveredDialog {
   protected readonly isTracked = inject(Records).office().linksPayments;
   protected readonly tones = tagTones;
 
+  protected readonly table = viewChild(RowKeys);
   protected readonly term = signal('');
   private readonly asked = new AskedSlice(
     () => ({

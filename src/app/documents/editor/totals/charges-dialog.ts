@@ -11,6 +11,7 @@ import { credit, debit } from '../../../../../books/records/record-types.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import type { OpenKind } from '../../document-screen.ts';
+import { Wrong } from '../../../core/look/wrong.ts';
 
 export interface ChargeQuestion {
   kind: Pick<OpenKind, 'charges' | 'usualCharges'>;
@@ -32,7 +33,7 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
 /** Offers the other charges there are, and makes new ones: each is booked on an account of its own. */
 @Component({
   selector: 'app-other-charges',
-  imports: [AmountInput, FormDialog, Icon, TranslocoPipe],
+  imports: [AmountInput, FormDialog, Icon, TranslocoPipe, Wrong],
   template: `
     <app-form-dialog
       [heading]="'OTHER_CHARGES' | transloco"
@@ -49,7 +50,7 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
           maxlength="100"
           autocomplete="off"
           [placeholder]="'ENTER_NEW_CHARGE' | transloco"
-          [attr.aria-invalid]="problem() && problem() !== proposed ? true : null"
+          [wrong]="!!problem() && problem() !== proposed && (problem() | transloco)"
           (input)="problem.set(null)"
         />
         @if (problem(); as key) {

@@ -18,7 +18,7 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
       [value]="value()?.value ?? null"
       [decimals]="isFlat() ? 2 : 0"
       [disabled]="disabled()"
-      [invalid]="isTooMuch()"
+      [invalid]="isTooMuch() && 'NEGATIVE_BALANCE_VALIDATION_1'"
       (unitTyped)="typeUnit($event)"
       (touch)="typed.set(null)"
       (keydown.enter)="typed.set(null)"

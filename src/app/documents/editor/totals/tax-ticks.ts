@@ -35,7 +35,7 @@ import { taxFrom, type OfferedTax } from '../../../forms/taxes/offered-taxes.ts'
             [value]="mine.rate"
             [decimals]="0"
             [disabled]="disabled()"
-            [invalid]="mine.rate > 100"
+            [invalid]="mine.rate > 100 && 'TAX_ABOVE_100'"
             (valueChange)="
               taxes.set(withTax(taxes(), { account: mine.account, inclusive: mine.inclusive, rate: $event ?? 0 }))
             "
