@@ -50,7 +50,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByLabel(/button on invoices/).check();
     await page.keyboard.press('Control+S');
     await expect(page.getByText('Please enter your name at PayPal.Me')).toBeVisible();
-    await page.getByLabel('Your name at PayPal.Me').fill('maplerow');
+    await page.getByRole('textbox', { name: 'Your name at PayPal.Me' }).fill('maplerow');
     await save(page);
     await open(page, 'Invoice look');
     await page.getByRole('button', { name: 'Template 3' }).click();
