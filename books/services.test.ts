@@ -433,6 +433,21 @@ test.each([
   expect(JSON.stringify(saved)).toContain(fuel[key]);
 });
 
+test('a product that was deleted here, and kept by another device, is not taken for one that was made anew', () => {
+  const tea = save('product', { productName: 'Tea' });
+  const product: string = tea['uniqueKeyProduct'];
+  services().save({ id: 'closed', kind: 'strays', form: [{ ...tea, key: product }] });
+  save('product', { productName: 'Tea' });
+  books.write((draft) => {
+    draft.put('deleteRecord', { ...books.row('deleteRecord', product)!, syncFlag: 3 });
+    draft.put('product', { ...tea, openingStockQty: 5, syncFlag: 3 });
+  });
+  const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
+  const lines = [{ key: 'l', product, productName: 'Tea', taxes: [], ...figures, description: '' }];
+  const { saleProductList } = save('sale', { ...invoice(), key: 't', number: null, lines });
+  expect(saleProductList).toMatchObject([{ uniqueKeyFKProduct: product }]);
+});
+
 test('a payment entered in an open invoice pays for what the invoice has become', () => {
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310 }, opened);

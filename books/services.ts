@@ -226,7 +226,8 @@ export function booksServices(
         if (session.login?.user.orgId !== login?.user.orgId) throw new Error(notOpen);
         return saveForm(asked, tell);
       });
-      if (!renamed) saved = Promise.allSettled([saved, saving]);
+      // Only their end counts: what was answered would be kept as long as the program runs.
+      if (!renamed) saved = Promise.allSettled([saved, saving]).then(() => undefined);
       return saving;
     },
     delete(records) {

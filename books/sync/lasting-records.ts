@@ -170,8 +170,10 @@ export function onNamesakes(books: StoredBooks, lists: RecordLists): RecordLists
     ([list, rows = []]) => [entityOfList(list)?.store as StoreName, rows] as const,
   );
   const successors = goneIn(books, saved, true).flatMap((note): Successor[] => {
-    const namesake = namesakeOf(note, new Office(books));
-    return namesake ? [[note['uniqueKeyEntity'], namesake]] : [];
+    const { entityType, uniqueKeyEntity: key } = note;
+    // Another device may have kept it, and sent it back.
+    const namesake = books.row(entityType, key) ? undefined : namesakeOf(note, new Office(books));
+    return namesake ? [[key, namesake]] : [];
   });
   if (!successors.length) return lists;
   return Object.fromEntries(

@@ -8,6 +8,7 @@ import { isRefusal, only, postKnown } from './known-kinds.ts';
 import { isLasting } from './lasting-records.ts';
 import { tellMeetings } from './meetings.ts';
 import type { Draft } from '../store/draft.ts';
+import type { UnsentRecord } from '../store/stored-books.ts';
 import { fileOrSetAside } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
@@ -112,12 +113,17 @@ export const hasOnlyFollowed = (store: StoreName, before: Row | undefined, after
   !!followers[store]?.(before, after);
 
 /**
- * Whether others still have links to a write-off that are deleted here. They may claim more than is given up by now, and
- * would take it from those that stay.
+ * All but the write-offs to which others still have links that are deleted here. They may claim more than is given up by
+ * now, and would take it from those that stay.
  */
-export const isClaimed = ({ books }: Exchange, { store }: Entity, key: string): boolean =>
-  store === 'writeOff' &&
-  books.rows('deleteRecord').some((note) => isUnsent(note) && note['record']?.['uniqueKeyFKPaymentEntity'] === key);
+export const withoutClaimed =
+  ({ books }: Exchange) =>
+  ({ store }: Entity, records: UnsentRecord[]): UnsentRecord[] => {
+    if (store !== 'writeOff' || !records.length) return records;
+    const notes = books.rows('deleteRecord').filter(isUnsent);
+    const claimed = new Set(notes.map(({ record }) => record?.['uniqueKeyFKPaymentEntity']));
+    return records.filter(({ key }) => !claimed.has(key));
+  };
 
 /** What has only followed others is deleted as it is now. */
 async function withoutFollowing(exchange: Exchange, changed: Standing[], notes: readonly Row[]): Promise<Standing[]> {

@@ -101,14 +101,11 @@ const mostRounds = 5;
 /** Sends what was made or changed on this device, kind by kind, as far as it is due. */
 export async function pushRecords(
   exchange: Exchange,
-  isDue: (entity: Entity, record: UnsentRecord) => boolean = () => true,
+  dueOf: (entity: Entity, records: UnsentRecord[]) => UnsentRecord[] = (_, records) => records,
   round = 1,
 ): Promise<void> {
   const lists = entities
-    .map((entity) => ({
-      entity,
-      records: exchange.books.unsent(entity.store).filter((record) => isDue(entity, record)),
-    }))
+    .map((entity) => ({ entity, records: dueOf(entity, exchange.books.unsent(entity.store)) }))
     .filter(({ records }) => records.length);
   if (!lists.length) return;
   exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
@@ -152,7 +149,7 @@ export async function pushRecords(
   }
   if (refused.length) await report(exchange, refused);
   // Before anything else is sent that was saved with them.
-  if (hasOutdated && round < mostRounds) await pushRecords(exchange, isDue, round + 1);
+  if (hasOutdated && round < mostRounds) await pushRecords(exchange, dueOf, round + 1);
 }
 
 /** What no proxy on the way lets through is refused like what the server refuses. */

@@ -10,7 +10,7 @@ import { isLasting } from './lasting-records.ts';
 import { isLevel } from './news.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
-import { isClaimed, isFollower, pushDeletions, withAlong } from './sync-deletions.ts';
+import { isFollower, pushDeletions, withAlong, withoutClaimed } from './sync-deletions.ts';
 import { pushRecords } from './sync-push.ts';
 import { levelSettings, Unprepared } from './sync-settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
@@ -134,7 +134,9 @@ export class SyncRun {
       const waiting = withAlong(late, deletions);
       // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted,
       // and of what only follows documents.
-      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && (isLasting(store) || isFollower(store))));
+      await pushRecords(exchange, ({ store }, records) =>
+        isLasting(store) || isFollower(store) ? records.filter(({ isEdit }) => !isEdit) : records,
+      );
       await pushDeletions(
         exchange,
         deletions.filter((note) => !waiting.includes(note)),
@@ -143,9 +145,9 @@ export class SyncRun {
       await this.pull(exchange, level);
       // These wait until all is here that may name what they delete.
       await takeBack(exchange, waiting);
-      await pushRecords(exchange, (entity, { key }) => !isClaimed(exchange, entity, key));
+      await pushRecords(exchange, withoutClaimed(exchange));
       await pushDeletions(exchange, waiting);
-      await pushRecords(exchange, (entity, { key }) => !isClaimed(exchange, entity, key));
+      await pushRecords(exchange, withoutClaimed(exchange));
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;

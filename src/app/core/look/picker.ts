@@ -288,7 +288,7 @@ export class Picker {
   /** What is called so, or what would be new. */
   private markNamed(): void {
     const { found } = this.list();
-    const named = found.findIndex(({ name, note = '' }) => [name, note].some((text) => sameName(text, this.term())));
+    const named = found.findIndex(({ name }) => sameName(name, this.term()));
     if (named >= 0 || this.offersNew()) this.marked.set(named >= 0 ? named : found.length);
   }
 
