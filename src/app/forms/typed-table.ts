@@ -213,10 +213,14 @@ export class TypedTable<Row extends TypedRow> {
     // A note ends its row: what it belongs to comes first in the next one.
     const isNote = event.key === 'Enter' && own.kind === 'text' && own.waits;
     const column = isNote ? this.firstColumn() : own;
-    const isPage = event.key.startsWith('Page');
-    let next = isPage ? Math.max(0, Math.min(this.rows().length - 1, place + step)) : place + step;
-    while (this.rows()[next] && this.isClosed(this.rows()[next], column)) next += Math.sign(step);
-    if (this.rows()[next]) this.focus(next, column.field);
+    const isWithin = (other: number) => Math.abs(other - place) <= Math.abs(step);
+    const rows = this.rows();
+    let next: number | undefined;
+    // As far as the key leads, or to the first one behind that.
+    for (let at = place + Math.sign(step); rows[at] && (next === undefined || isWithin(at)); at += Math.sign(step)) {
+      if (!this.isClosed(rows[at], column)) next = at;
+    }
+    if (next !== undefined) this.focus(next, column.field);
     else if (event.key === 'Enter') this.end.emit();
   }
 
