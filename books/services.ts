@@ -110,8 +110,9 @@ export function booksServices(
 
   /** Whoever adds goods to a day that was counted wonders why the stock stays as it is, or has counted them already. */
   function tellCounted(goods: readonly CountedGoods[]): void {
-    const [{ product, count, isAdded }, ...others] = goods;
-    const name = `${product['productName']}${others.length ? ` (+ ${others.length})` : ''}`;
+    const [{ product, count, isAdded }] = goods;
+    const names = goods.slice(0, 3).map((one) => one.product['productName']);
+    const name = [...names, ...(goods.length > names.length ? ['…'] : [])].join(', ');
     session.tell('notice', {
       key: isAdded ? 'COUNT_FOLLOWS_GOODS' : 'COUNT_HOLDS_GOODS',
       of: { name },

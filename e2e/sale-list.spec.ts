@@ -119,6 +119,7 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await page.keyboard.press('Delete');
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(shown(page)).toContainText('Showing 98 out of 298');
+  await expect(page.getByRole('row', { name: /INV-289/ }), 'One goes on where one was').toBeFocused();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
   await rows(page).first().click();

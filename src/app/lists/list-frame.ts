@@ -258,7 +258,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     ticks.clear(rows.map(({ key }) => key));
     // Whoever has gone on to another row stays there.
     const here = this.table()?.focusedRow()?.key;
-    if (!here || rows.some(({ key }) => key === here)) this.table()?.leave();
+    if (!here || rows.some(({ key }) => key === here)) this.table()?.passOn();
   }
 
   private async delete(rows: readonly Row[]): Promise<boolean> {

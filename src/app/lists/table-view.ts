@@ -245,8 +245,9 @@ export class TableView<Row extends object> {
     source: this.shown,
     computation: (_, last) => this.findAgain(last?.value ?? nothingMarked),
   });
-  private findAgain({ place: aim, key }: Marked): Marked {
+  private findAgain({ place: last, key }: Marked): Marked {
     const { from, rows } = this.shown();
+    const aim = key === undefined ? Math.min(last, this.count() - 1) : last;
     const row = rows[aim - from];
     // Somebody has gone there before it could be known for a heading.
     const place = key === undefined && row && this.isHeading(row) ? aim + 1 : aim;
@@ -368,6 +369,13 @@ export class TableView<Row extends object> {
     this.leave();
     this.opened.set('');
     this.scroll();
+  }
+
+  /** The row was deleted: the one that comes to its place has the keys. */
+  passOn(): void {
+    const { place, key } = this.marked();
+    const isShown = this.shown().rows.some((row) => row.key === key);
+    this.marked.set(isShown ? { place } : this.findAgain({ place }));
   }
 
   /** No row has the keys any more. */

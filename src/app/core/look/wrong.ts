@@ -19,9 +19,9 @@ export class Wrong implements OnChanges {
   ngOnChanges(): void {
     const reason = this.wrong();
     if (!reason) return this.said?.remove();
-    // Beside the field it would belong to the label. It is a name, and no second text to be found on the page.
+    // Beside the field it would belong to the label. It is no second text to be found on the page.
     this.said ??= Object.assign(document.createElement('p'), { id: this.place, hidden: true });
-    this.said.ariaLabel = reason;
+    this.said.title = reason;
     document.body.append(this.said);
   }
 }

@@ -99,8 +99,10 @@ export class Dialogs {
     // Ahead of the field itself, which may know better what becomes of its text.
     const notePlace = ({ target }: FocusEvent) => {
       // The document has the focus, too.
-      if (!(target instanceof HTMLElement) || target.closest('[role=menu]')) return;
+      if (!(target instanceof HTMLElement)) return;
       const layer = target.closest(container);
+      // Nor does what turns Tab back at the ends of a dialog last.
+      if (!layer && target.closest('.cdk-overlay-pane')) return;
       // What stands where a dialog begins is replaced by what is typed, as where Tab leads.
       if (layer && !this.places.has(layer) && target instanceof HTMLInputElement) target.select();
       this.places.set(layer, target);

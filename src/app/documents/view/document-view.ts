@@ -1,5 +1,6 @@
 import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
 import {
+  afterRenderEffect,
   Component,
   computed,
   effect,
@@ -206,6 +207,9 @@ export class DocumentView {
 
   constructor() {
     takeMenusPlace();
+    // What was saved may be dated long before the others of the day.
+    const shown = computed(() => this.row()?.key);
+    afterRenderEffect(() => void (shown() && this.list() && untracked(() => this.bringInSight())));
     effect(() => {
       const [keys, row] = [this.pressed(), this.row()];
       if (!keys || !row) return;
@@ -240,6 +244,13 @@ export class DocumentView {
     event.preventDefault();
   }
 
+  private bringInSight(): void {
+    const list = this.list()!.elementRef.nativeElement;
+    const top = this.found().indexOf(this.row()!) * rowHeight;
+    if (top < 0) return;
+    if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
+  }
+
   private step(by: number): void {
     const present = this.found().findIndex(({ key }) => key === this.active());
     const place = present < 0 ? 0 : Math.max(0, Math.min(this.found().length - 1, present + by));
@@ -247,8 +258,6 @@ export class DocumentView {
     if (!next) return;
     this.active.set(next.key);
     const list = this.list()!.elementRef.nativeElement;
-    const top = place * rowHeight;
-    if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
     const focus = (): boolean => {
       const row = list.querySelector<HTMLElement>(`[data-key="${CSS.escape(next.key)}"]`);
       row?.focus({ preventScroll: true });

@@ -27,6 +27,7 @@ export interface AccountDialogData {
   selector: 'app-add-account-dialog',
   imports: [AccountFields, FormDialog, Icon, TranslocoPipe],
   providers: [OpenAccount],
+  host: { '(pointerdown)': 'isPointedAt = true' },
   template: `
     <app-form-dialog
       [heading]="(data.edit ? words().editKey : words().newKey) | transloco"
@@ -55,6 +56,8 @@ export class AddAccountDialogComponent {
   protected readonly open = inject(OpenAccount);
   private readonly notices = inject(Notices);
   private readonly isRead = timeToRead();
+  /** Whoever clicks there has seen it. */
+  protected isPointedAt = false;
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
 
   constructor() {
@@ -63,7 +66,7 @@ export class AddAccountDialogComponent {
   }
 
   protected async close(saving: Promise<Account | null>): Promise<void> {
-    const isUnread = !this.data.edit && !this.isRead();
+    const isUnread = !this.data.edit && !this.isPointedAt && !this.isRead();
     const account = await saving;
     if (!account) return;
     // Quick hands have not seen that it is a new one, and may have mistyped one that there is.
