@@ -84,6 +84,8 @@ test('the first steps are not done before everything is stored, and nothing type
   network,
 }) => {
   await beginFirstSteps(page);
+  await page.getByLabel('Organisation name').press('Enter');
+  await expect(page.getByLabel('Contact person')).toBeFocused();
   await page.getByLabel('Phone').fill('555 0199');
   network.cut(paths.addSettings, { json: { status: 500 } });
   for (let step = 1; step < 4; step++) await page.keyboard.press('Enter');
