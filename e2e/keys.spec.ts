@@ -144,6 +144,8 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
   await page.keyboard.down('R');
   await page.keyboard.up('Shift');
   await expect(page.getByRole('searchbox')).toHaveValue('');
+  await page.getByRole('searchbox').fill('stock');
+  await expect(page.getByText('It is there once you keep count of your stock.')).toBeVisible();
 
   // Before anything is typed, the entry that is open is where one is.
   const search = page.getByRole('searchbox');

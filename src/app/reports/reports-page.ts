@@ -40,7 +40,12 @@ import { alsoFound, wordKeys } from './report-words.ts';
           </a>
         }
       } @empty {
-        <p class="soft">{{ 'NO_SUCH_REPORT' | transloco }}</p>
+        @if (isOff()) {
+          <p class="soft">{{ 'REPORT_IS_OFF' | transloco }}</p>
+          <a routerLink="/settings/inventory">{{ 'COUNT_STOCK' | transloco }}</a>
+        } @else {
+          <p class="soft">{{ 'NO_SUCH_REPORT' | transloco }}</p>
+        }
       }
     </nav>
     <router-outlet />
@@ -60,8 +65,7 @@ export class AllReportsComponent {
     ),
     { initialValue: this.router.url },
   );
-  private readonly offered = computed(() => {
-    const { settings } = new Office(this.books);
+  private readonly known = computed(() => {
     const own = Object.entries(reports as Record<string, Report>).map(([name, report]) => ({
       ...report,
       wordKey: wordKeys[name as ReportName],
@@ -69,25 +73,30 @@ export class AllReportsComponent {
       state: undefined,
     }));
     const placeOf = ({ group }: Pick<Report, 'group'>) => reportGroups.indexOf(group!);
-    const all = this.term() ? [...own, ...alsoFound].sort((one, other) => placeOf(one) - placeOf(other)) : own;
-    return all.filter(({ needs }) => !needs || settings[needs]);
+    return this.term() ? [...own, ...alsoFound].sort((one, other) => placeOf(one) - placeOf(other)) : own;
   });
   /** By its title, by the name that accountants give it, and by what others call it. */
   private readonly find = computed(() => {
     const language = this.language();
     const say = (key: string) => this.texts.translate<string>(key, {}, language);
     return choiceFinder(
-      this.offered().map(({ titleKey, windowTitle, wordKey }, place) => ({
+      this.known().map(({ titleKey, windowTitle, wordKey }, place) => ({
         key: String(place),
         name: say(titleKey),
         note: `${windowTitle} ${wordKey ? say(wordKey) : ''}`,
       })),
     );
   });
+  private readonly found = computed(() =>
+    this.find()(this.term(), Infinity).found.map(({ key }) => this.known()[Number(key)]),
+  );
+  /** What is looked for is there once stock is counted. */
+  protected readonly isOff = computed(() => this.found().length > 0);
   /** What is meant most likely stands first, with the group that it belongs to. */
   protected readonly groups = computed(() => {
-    const found = this.find()(this.term(), Infinity).found.map(({ key }) => this.offered()[Number(key)]);
-    const groups = Map.groupBy(found, ({ group }) => group);
+    const { settings } = new Office(this.books);
+    const offered = this.found().filter(({ needs }) => !needs || settings[needs]);
+    const groups = Map.groupBy(offered, ({ group }) => group);
     return [...groups].flatMap(([titleKey, reports]) => (titleKey ? { titleKey, reports } : []));
   });
 
