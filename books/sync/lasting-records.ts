@@ -18,7 +18,7 @@ import { readable } from '../records/row-shapes.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { changed, Office } from '../records/office.ts';
 import { canMerge, renamed, type Successor } from '../records/people/merging.ts';
-import { productNamed, sameName } from '../records/people/names.ts';
+import { accountsNamed, productNamed } from '../records/people/names.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { quantity } from '../records/stock/stock.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -155,10 +155,9 @@ function namesakeOf({ entityType, record }: Row, office: Office): string | undef
   }
   // Nothing new is booked on customers and suppliers that are gone.
   if (record.clientEntity) return undefined;
-  const named = office
-    .rows('account')
-    .filter((row) => !row.enable && sameName(row.nameOfAccount, record.nameOfAccount));
-  return named.find((row) => canMerge(row, record))?.uniqueKeyOfAccount;
+  const { nameOfAccount: accountName, accountType } = record;
+  const named = accountsNamed({ accountName, accountType }, office.rows('account'));
+  return named.find((row) => !row.enable && canMerge(row, record))?.uniqueKeyOfAccount;
 }
 
 /**

@@ -147,6 +147,7 @@ export class SyncRun {
       await takeBack(exchange, waiting);
       await pushRecords(exchange, withoutClaimed(exchange));
       await pushDeletions(exchange, waiting);
+      // What waited for those.
       await pushRecords(exchange, withoutClaimed(exchange));
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';

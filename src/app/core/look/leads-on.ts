@@ -17,16 +17,21 @@ export class LeadsOn {
     const field = event.target as HTMLElement;
     // In an open list it chooses.
     if (event.defaultPrevented || !field.matches('input, select:not(:open)')) return;
+    // From the last one of a part the key does what it does in the whole form.
+    if (!this.nextTo(field)) return;
     event.preventDefault();
     this.from(field);
   }
 
   /** Unless somebody has led on from there already. */
   from(field: HTMLElement): void {
-    if (document.activeElement !== field) return;
+    if (document.activeElement === field) this.nextTo(field)?.focus();
+  }
+
+  private nextTo(field: HTMLElement): HTMLElement | undefined {
     const isNext = (stop: HTMLElement) =>
       field.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING &&
       (!stop.closest(following) || !!field.closest(following));
-    [...this.host.querySelectorAll<HTMLElement>(stops)].find(isNext)?.focus();
+    return [...this.host.querySelectorAll<HTMLElement>(stops)].find(isNext);
   }
 }

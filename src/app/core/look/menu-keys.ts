@@ -10,9 +10,9 @@ const steps: Readonly<Record<string, number | undefined>> = { ArrowDown: 1, Arro
 const keysOf = (entry: HTMLElement): string | undefined => entry.querySelector('kbd')?.textContent.trim();
 
 /**
- * The key that an entry of an open menu shows chooses it there, too. A letter goes to the next entry of an open menu that begins with it, at once: Enter takes what the letter has chosen.
- * The menu itself would wait for more letters first. It does not learn where they have led, and up and down go on from
- * there.
+ * The key that an entry of an open menu shows chooses it there, too. A letter goes to the next entry that begins with it,
+ * at once: Enter takes what the letter has chosen. The menu itself would wait for more letters first. It does not learn
+ * where they have led, and up and down go on from there.
  */
 export const provideMenuKeys = () =>
   provideEnvironmentInitializer(() => {

@@ -1,12 +1,14 @@
-import { Component, inject, viewChildren } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { CompanyForm } from '../../../../books/core/settings/new-organisation.ts';
+import { LeadsOn } from '../../core/look/leads-on.ts';
 import { EntryField } from '../entry/entry-field.ts';
 import { FirstSteps } from './first-steps.ts';
 
 /** What stands at the top of every document. */
 @Component({
   selector: 'app-company-step',
+  hostDirectives: [LeadsOn],
   imports: [EntryField, TranslocoPipe],
   template: `
     @for (field of fields; track field.name) {
@@ -18,7 +20,6 @@ import { FirstSteps } from './first-steps.ts';
         [value]="steps.company()[field.name]"
         [(problem)]="steps.problem"
         (valueChange)="set(field.name, $event)"
-        (keydown.enter)="goOn($event, $index)"
       />
     }
   `,
@@ -38,16 +39,6 @@ export class CompanyStep {
     { name: 'org_address_1', labelKey: 'ADDRESS', autocomplete: 'street-address' },
     { name: 'org_phone_no', labelKey: 'PHONE', autocomplete: 'tel' },
   ] as const;
-
-  private readonly entries = viewChildren(EntryField);
-
-  /** From the last one to the next step. */
-  protected goOn(event: Event, place: number): void {
-    const next = this.entries()[place + 1];
-    if (!next) return;
-    event.preventDefault();
-    next.focus();
-  }
 
   protected set(name: keyof CompanyForm, value: string): void {
     this.steps.company.update((company) => ({ ...company, [name]: value }));
