@@ -331,6 +331,13 @@ test('a payment is written from field to field, and its note leaves what it pays
   await openShop(page, await openOffice(program));
   await page.keyboard.press('Alt+K');
   await expect(page.getByLabel('From', { exact: true })).toBeFocused();
+  for (const key of ['Shift+Tab', 'Enter']) await page.keyboard.press(key);
+  await expect(page.getByLabel('To', { exact: true })).toBeVisible();
+  // Nothing was written yet.
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('heading', { name: 'Money out' })).toBeVisible();
+  await page.keyboard.press('Alt+K');
+  await expect(page.getByLabel('From', { exact: true })).toBeFocused();
   await page.keyboard.type('harb');
   await page.keyboard.press('Tab');
   await page.keyboard.type('300');

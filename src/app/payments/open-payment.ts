@@ -171,7 +171,10 @@ export class OpenPayment {
   /** Other people have other documents. */
   turn(changes: { side: Side } | { party: string | null }): void {
     const number = 'side' in changes ? null : this.draft().number;
+    // Whether money comes in or goes out is no loss by itself.
+    const isEmpty = 'side' in changes && !this.isStored && !this.isTouched();
     this.change({ ...changes, number, wishes: null, ticked: [], last: undefined });
+    if (isEmpty) this.safe.set(this.draft());
   }
 
   setAmount(amount: number | null): void {
