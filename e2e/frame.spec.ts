@@ -56,9 +56,12 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   const keys = page.getByRole('dialog', { name: 'Keyboard shortcuts' });
   await expect(keys.getByText('New invoice')).toBeVisible();
   await expectNoBarriers(page);
+  // What is looked up there is pressed there.
   await page.keyboard.press('Alt+S');
-  await page.keyboard.press('Escape');
   await expect(keys).toBeHidden();
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Shift+D');
   await expect(dashboard(page)).toBeVisible();
 
   // However far one was scrolled, the next screen begins at its top.

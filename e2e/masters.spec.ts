@@ -246,3 +246,27 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.getByRole('button', { name: 'Keep count of stock' }).press('Enter');
   await expect(page.getByLabel('Opening stock', { exact: true })).toBeFocused();
 });
+
+test('who was entered by a slip is deleted from the list, in sight of what there is of him', async ({
+  page,
+  program,
+}) => {
+  await enter(page, await openOffice(program));
+  for (const who of ['Ben Cole', 'Bne Cole']) {
+    await page.keyboard.press('Alt+2');
+    await name(page).fill(who);
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('row', { name: who })).toBeVisible();
+  }
+  for (const answer of ['Cancel', 'Yes, delete']) {
+    await page.getByRole('row', { name: 'Bne Cole' }).focus();
+    await page.keyboard.press('Delete');
+    await page
+      .getByRole('dialog', { name: /Bne Cole/ })
+      .getByRole('button', { name: answer })
+      .click();
+    await expect(page.getByRole('heading', { name: 'Customers' })).toBeVisible();
+  }
+  await expect(page.getByRole('row', { name: 'Ben Cole' })).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Bne Cole' })).toBeHidden();
+});

@@ -135,10 +135,13 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.getByLabel('From', { exact: true }).fill('');
   await expectOpen(page, [0, 0, 0, 0, 50, 250, 80, 120], 5);
 
-  // It was more after all; what pays nothing stays as an advance.
+  // It was more after all, and pays more; what is taken off again stays as an advance.
   await go(page, '/payments/1');
   await rowOf(page, 'PAY-IN').click();
   await page.getByLabel('Amount', { exact: true }).fill('1600');
+  await expect(page.getByLabel('Paid for INV-5')).toHaveValue('500.00');
+  await expect(page.getByLabel('Paid for INV-6')).toHaveValue('100.00');
+  await page.getByRole('checkbox', { name: 'INV-6' }).uncheck();
   await page.getByLabel('Paid for INV-5').fill('500.01');
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('alert')).toHaveText('More than is open of it.');

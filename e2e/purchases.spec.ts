@@ -288,24 +288,19 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   expect(balances(page)).toEqual({ 'Timber and Sons': 77, 'Cash Account': -77 });
 
   // Who is paid at once may have a name, also a new one that is only asked about at the end.
-  for (const [name, paidFrom] of [
-    ['Corner Garage', ''],
-    ['Corner Garage', 'cash'],
-  ]) {
+  for (const isNew of [true, false]) {
     await page.keyboard.press('Alt+Y');
     await expect(spentOn).toBeFocused();
-    await page.getByLabel('Supplier', { exact: true }).fill(name);
+    await page.getByLabel('Supplier', { exact: true }).fill('Corner Garage');
     await page.keyboard.press('Tab');
-    if (paidFrom) {
-      // With a name it is owed, unless somebody says otherwise. What is filled in without a key does not wait for that.
-      await expect(page.getByLabel('Paid from')).toHaveValue('');
-      await page.getByLabel('Paid from').fill(paidFrom);
-    }
+    // With a name it is owed, unless somebody says otherwise. What is filled in without a key does not wait for that.
+    await expect(page.getByLabel('Paid from')).toHaveValue('');
+    await page.getByLabel('Paid from').fill('cash');
     await spentOn.fill('van');
     await page.keyboard.press('Enter');
     await amount.fill('10');
     await page.keyboard.press('Control+S');
-    if (!paidFrom) await page.getByRole('button', { name: 'Save supplier' }).click();
+    if (isNew) await page.getByRole('button', { name: 'Save supplier' }).click();
     await saved(page);
   }
   expect(balances(page)).toMatchObject({ 'Cash Account': -100.6 });
@@ -436,6 +431,19 @@ test('from where an expense is paid stays true when its supplier is put right', 
   await choose(supplierField, 'timb', '');
   await save();
   expect(balances(page)).toEqual({ Repairs: 140, 'Cash Account': -40, 'Timber and Sons': -100 });
+
+  // A new supplier is owed like any other, however the name was left.
+  await page.keyboard.press('Alt+Y');
+  for (const [name, shown] of Object.entries({ 'Delta Water': '', '': 'Cash Account', 'Delta Gas': '' })) {
+    await page.getByLabel(/^Supplier/).fill(name);
+    await page.keyboard.press('Tab');
+    await expect(paidFrom).toHaveValue(shown);
+  }
+  await write('30');
+  await page.keyboard.press('Control+S');
+  await page.getByRole('button', { name: 'Save supplier' }).click();
+  await saved(page);
+  expect(balances(page)).toMatchObject({ 'Cash Account': -40, 'Delta Gas': -30 });
 });
 
 test('where payments count for a supplier as a whole, an expense says what is owed before and after it', async ({

@@ -269,10 +269,8 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
     await open(page, address);
     await openDialog();
     await field.waitFor();
-    await go(page, '/receipts');
-    await expect(page.getByRole('heading', { name: 'Receipts', exact: true }), address).toBeVisible();
+    await page.evaluate(() => history.back());
     await expect(dialog, address).toHaveCount(0);
-    await open(page, address);
     await openDialog();
     await field.fill('7');
     await expect(field, address).toHaveValue(/^7/);
@@ -291,6 +289,7 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
   });
   expect(isReached).toBe(false);
   await expect(field).toBeFocused();
+  await page.keyboard.press('Escape');
 
   // The dialog behind it stays with it.
   await open(page, '/sales/add');
@@ -315,6 +314,16 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
   await question(page).getByRole('button', { name: 'Leave', exact: true }).click();
   await expect(page).toHaveURL(/receipts$/);
   await expect(dialog).toHaveCount(0);
+
+  // From what was only opened the way back leads to the screen behind it.
+  await page.getByRole('link', { name: 'Sales', exact: true }).click();
+  await page.getByRole('row', { name: /INV-12/ }).click();
+  await expect(dialog).toContainText('INV-12');
+  for (const place of [/sales$/, /receipts$/]) {
+    await page.evaluate(() => history.back());
+    await expect(dialog).toHaveCount(0);
+    await expect(page).toHaveURL(place);
+  }
 });
 
 test('whoever turns back before the next screen has come has not left the present one', async ({ page, program }) => {

@@ -324,7 +324,7 @@ test('a question that comes while the next line is typed takes nothing from it, 
   // Who types on without looking agrees to nothing, with an Enter too many either: it is the next line, which is asked
   // about as well.
   const goOn = async () => {
-    for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
+    for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   };
   await page.keyboard.type('\nbra');
   await goOn();

@@ -81,6 +81,13 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await discount.fill('10');
   await expect(total(page)).toHaveText('$ 37.08');
   await expectNoBarriers(page);
+  // Whoever has hit the switch, and goes on with the sale, has not left the till.
+  await press(page, 'Menu');
+  await tillMode.click();
+  await press(page, 'Go on writing');
+  await expect(tillMode).toBeChecked();
+  await expect(total(page)).toHaveText('$ 37.08');
+  await press(page, 'Menu');
   await press(page, 'Take payment');
   await press(page, 'Cash Account');
   await expect(rest(page)).toHaveText('$ 0.00');

@@ -11,7 +11,7 @@ import {
 import { NumberTaker } from '../../core/settings/numbering.ts';
 import { advancesOf } from '../documents/document-payments.ts';
 import type { HeldRows } from '../held-books.ts';
-import { openItems, takenBy } from './open-items.ts';
+import { openItems, takenBy, takenWithMore } from './open-items.ts';
 import { writeOffRecords } from './payment-records.ts';
 import { credit, debit, type Side } from '../record-types.ts';
 import { allSetOffRecords, setOffRecords, setOffsOf } from './set-offs.ts';
@@ -74,6 +74,8 @@ describe('a payment', () => {
     expect(taken(100, null)).toBe(' 20, a 40, b 40');
     expect(taken(100, [['b', 60], ['c', 95]])).toBe('b 60, c 40'); // prettier-ignore
     expect(taken(100, [['b', 60], ['c', 95]], 'b')).toBe('c 95, b 5'); // prettier-ignore
+    const more = [...takenWithMore(items, new Map([['b', 30]]), 45)].map((part) => part.join(' ')).join(', ');
+    expect(more).toBe('b 60,  15');
   });
 
   test('that is changed keeps its links to what it still pays', () => {

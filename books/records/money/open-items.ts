@@ -153,4 +153,19 @@ export function takenBy(
   return new Map(allocate([{ amount }], wanted).map((part) => [part.target.record, part.amount]));
 }
 
+/** The same with more money: first for what is still open of the items that it settles, then for the oldest others. */
+export function takenWithMore(
+  items: readonly Pick<OpenItem, 'record' | 'open'>[],
+  taken: Wishes,
+  more: number,
+): Wishes {
+  const takes = ({ record }: Pick<OpenItem, 'record'>): number => taken.get(record) ?? 0;
+  const rests = items.map((item) => ({ record: item.record, open: round2(item.open - takes(item)) }));
+  const added = takenBy([...rests.filter(takes), ...rests.filter((item) => !takes(item))], more, null);
+  return new Map([
+    ...taken,
+    ...[...added].map(([record, amount]) => [record, round2(takes({ record }) + amount)] as const),
+  ]);
+}
+
 export const sumOfWishes = (wishes: Wishes): number => round2(sumOf(wishes.values(), (amount) => amount));

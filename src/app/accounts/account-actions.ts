@@ -59,7 +59,7 @@ export class AccountActions {
     this.notices.outcome(saved, { key: 'SAVED_NAMED', of: { name } });
   }
 
-  private async delete(account: Account): Promise<void> {
+  async delete(account: Account): Promise<void> {
     const name = this.lookups.nameOf(account);
     if (isBuiltIn(account)) return this.dialogs.tell(this.say('BUILT_IN_ACCOUNT_STAYS'), name);
     const agrees = await this.dialogs.confirm({

@@ -1,4 +1,5 @@
 import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input, output } from '@angular/core';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { PageFoot } from './page-foot.ts';
 
 /**
@@ -26,7 +27,7 @@ import { PageFoot } from './page-foot.ts';
         </div>
         <ng-content select="[beside]" />
       </div>
-      <app-page-foot [saveText]="saveText()" [isSaving]="isSaving()" (leave)="leave.emit()" />
+      <app-page-foot [byEnter]="!leadsOn" [saveText]="saveText()" [isSaving]="isSaving()" (leave)="leave.emit()" />
     </form>
   `,
   styleUrl: './form-page.css',
@@ -39,6 +40,7 @@ export class FormPage {
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
   readonly leave = output<void>();
+  protected readonly leadsOn = inject(LeadsOn, { optional: true });
 
   constructor() {
     const page: HTMLElement = inject(ElementRef).nativeElement;

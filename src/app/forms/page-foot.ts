@@ -30,7 +30,7 @@ import { SavesPage } from './saves-page.ts';
       (blur)="hasFocus.set(false)"
       (click)="save.emit()"
     >
-      {{ saveText() }} <kbd>Ctrl S</kbd>
+      {{ saveText() }} <kbd [class.enter]="byEnter()">{{ byEnter() ? 'Enter' : 'Ctrl S' }}</kbd>
     </button>
   `,
 })
@@ -42,6 +42,8 @@ export class PageFoot {
   readonly isSaving = input(false, { transform: booleanAttribute });
   /** How far the saving is. */
   readonly share = input('');
+  /** Whether Enter saves in each field, as Ctrl+S does everywhere. */
+  readonly byEnter = input(false, { transform: booleanAttribute });
   /** For pages that are no form, which hears of it by itself. */
   readonly save = output<void>();
   /** Whoever has saved all there was stands here. */

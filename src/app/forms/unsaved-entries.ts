@@ -169,14 +169,18 @@ export class UnsavedEntries {
   }
 }
 
+/** Whoever steps back from what was opened in front of a screen comes to that screen. */
+const isOnlyClosed = (): boolean =>
+  inject(Dialogs).closedByStep && inject(Router).currentNavigation()?.trigger === 'popstate';
+
 /** For the route of every screen with a form, also when the next address leads to the same screen. */
 export const asksBeforeLeaving = {
-  canDeactivate: [() => inject(UnsavedEntries).mayLeave()],
+  canDeactivate: [() => !isOnlyClosed() && inject(UnsavedEntries).mayLeave()],
   runGuardsAndResolvers: 'always',
 } satisfies Partial<Route>;
 
 /** For what stands around the screens: each of them can have a dialog in front of it in which something was typed. */
 export const asksAboutDialogs = {
-  canDeactivate: [() => !inject(Dialogs).hasTyped() || inject(UnsavedEntries).mayLeave()],
-  runGuardsAndResolvers: () => inject(Dialogs).hasTyped(),
+  canDeactivate: [() => !isOnlyClosed() && (!inject(Dialogs).hasTyped() || inject(UnsavedEntries).mayLeave())],
+  runGuardsAndResolvers: () => isOnlyClosed() || inject(Dialogs).hasTyped(),
 } satisfies Partial<Route>;

@@ -325,7 +325,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   private pressed(keys: string): boolean {
     const table = this.table();
     const row = table?.focusedRow();
-    if (keys === 'Delete') {
+    if (keys === 'Delete' && this.canDelete()) {
       if (this.ticks().count()) void this.removeTicked();
       else if (row) void this.remove([row]);
       return true;

@@ -12,6 +12,7 @@ import {
   openItems,
   sumOfWishes,
   takenBy,
+  takenWithMore,
   type OpenItem,
   type Settled,
   type Wishes,
@@ -184,7 +185,16 @@ export class OpenPayment {
   private sharedOut(amount: number, ticked: readonly string[]): Wishes {
     const { wishes, last } = this.draft();
     const first = ticked.flatMap((record) => this.items().find((item) => item.record === record) ?? []);
-    return takenBy([...new Set([...first, ...this.items()])], round2(amount - this.returned()), wishes, last);
+    const money = round2(amount - this.returned());
+    const taken = takenBy([...new Set([...first, ...this.items()])], money, wishes, last);
+    return this.hadNoneLeft() ? takenWithMore(this.items(), taken, round2(money - sumOfWishes(taken))) : taken;
+  }
+
+  /** All of the stored payment was for something, and nobody has said otherwise: so is what it was too little by. */
+  private hadNoneLeft(): boolean {
+    const wishes = this.before?.wishes;
+    if (!wishes || wishes !== this.draft().wishes) return false;
+    return sumOfWishes(wishes) === round2(this.before.amount! - this.returned());
   }
 
   /** What nobody has chosen gives way to what somebody ticks. */

@@ -15,6 +15,7 @@ export const visibilitySettings: SettingsScreen = {
         {
           name: 'settings.fieldVisibility.showHeaderFooter',
           labelKey: 'SHOW_HEADER_FOOTER',
+          noteKey: 'WRITTEN_IN_EACH_DOCUMENT',
           wordKeys: ['FIND_HEADER_FOOTER'],
         },
         { name: 'settings.fieldVisibility.showAddRefNo', labelKey: 'SHOW_REFERENCE' },

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Dialogs } from '../core/services/dialogs.ts';
+import { Dialogs, type OpenDialog } from '../core/services/dialogs.ts';
 import { FEEDBACK_POST, type FeedbackPost } from '../core/services/feedback-post.ts';
 import { AuthService } from '../core/books/auth.ts';
 import { Server } from '../core/books/server.ts';
@@ -8,6 +8,8 @@ import { Server } from '../core/books/server.ts';
 @Injectable({ providedIn: 'root' })
 export class Help {
   private readonly dialogs = inject(Dialogs);
+  /** All keys, as long as somebody looks at them. */
+  private list: OpenDialog<unknown> | undefined;
 
   readonly showFeedback = async (): Promise<void> => {
     const { FeedbackComponent } = await import('../core/look/feedback.ts');
@@ -24,8 +26,11 @@ export class Help {
       titleKey: 'SHORTCUT_KEYS',
       keys: '?',
       open: async (): Promise<void> => {
+        if (this.list) return this.list.close();
         const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-        this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px' });
+        this.list = this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
+        await this.list.result;
+        this.list = undefined;
       },
     },
     { titleKey: 'FEEDBACK', keys: 'Shift+F', open: this.showFeedback },

@@ -49,9 +49,10 @@ export class PosSwitch {
     // It stands where the device is, and moves with it.
     box.checked = !isOn;
     if (isOn && !((await this.agrees()) && (await this.hasWalkInCustomer()))) return;
+    // Whoever goes on with a sale has not left the till.
+    if (!isOn && this.router.url.startsWith(tillAddress) && !(await this.router.navigateByUrl('/sales'))) return;
     this.dashboard.setPosSetting(isOn);
     if (isOn) this.tellPlace();
-    if (!isOn && this.router.url.startsWith(tillAddress)) void this.router.navigateByUrl('/sales');
   }
 
   /** The same page stays, and no entry of the menu has this name. */

@@ -1,4 +1,4 @@
-import { Component, inject, input, signal } from '@angular/core';
+import { booleanAttribute, Component, inject, input, signal } from '@angular/core';
 import { MatDialogRef, MatDialogTitle } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { IconButton } from './icon-button.ts';
@@ -14,7 +14,12 @@ import { IconButton } from './icon-button.ts';
     <header>
       <h2 mat-dialog-title>{{ heading() }}</h2>
       <ng-content select="[head]" />
-      <button icon="close" [label]="'CLOSE' | transloco" (click)="dialog.close()"></button>
+      <button
+        icon="close"
+        [attr.tabindex]="isQuestion() ? -1 : null"
+        [label]="'CLOSE' | transloco"
+        (click)="dialog.close()"
+      ></button>
     </header>
     <div #body class="body" [style.--room.px]="room()" (input)="keepRoom($event, body)"><ng-content /></div>
     <footer><ng-content select="[foot]" /></footer>
@@ -23,6 +28,8 @@ import { IconButton } from './icon-button.ts';
 })
 export class DialogFrame {
   readonly heading = input.required<string>();
+  /** Tab leads to its answers at once: the cross is for the mouse. */
+  readonly isQuestion = input(false, { transform: booleanAttribute });
   protected readonly dialog = inject(MatDialogRef);
   protected readonly room = signal(0);
 

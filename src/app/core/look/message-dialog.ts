@@ -26,7 +26,7 @@ export interface Message<Result> {
   imports: [DialogFrame, PressedBy],
   host: { '(mousedown)': 'isSeen.set(true)', '(document:keydown)': 'read()' },
   template: `
-    <app-dialog [heading]="message.title">
+    <app-dialog isQuestion [heading]="message.title">
       @for (part of message.body; track $index) {
         @if (isText(part)) {
           <p>{{ part }}</p>

@@ -9,6 +9,8 @@ import { type Message, MessageDialog, type MessagePart } from '../look/message-d
 
 interface DialogOptions {
   width?: string;
+  /** There is nothing to answer, and keys lead on from there as from the screen behind. */
+  onlyShows?: boolean;
   /** Only the dialog's own buttons close it. */
   disableClose?: boolean;
   /** Where the focus begins, in a dialog that asks for nothing to be typed. */
@@ -67,7 +69,6 @@ const firstField =
 export const atButton = { autoFocus: 'input:invalid, [type=submit]' };
 
 const container = 'mat-dialog-container';
-const drawer = 'drawer';
 
 const partsOf = (text: string | readonly MessagePart[]) => (typeof text === 'string' ? [text] : text);
 
@@ -79,14 +80,16 @@ export class Dialogs {
   private readonly typedIn = new WeakSet<object>();
   /** Those that stay when the screen behind them goes. */
   private readonly lasting = new WeakSet<object>();
-  /** Those that only show something of the screen behind them. */
-  private readonly drawers = new WeakSet<object>();
+  /** Those that only show something. */
+  private readonly showing = new WeakSet<object>();
   /** The one that came last, and when, in milliseconds. */
   last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
   private saved: MatDialogRef<unknown> | null = null;
   /** How many forms are being saved, one for another. */
   private saves = 0;
+  /** Whether the last step of the browser, back or forth, was for something that stood in front of the screen. */
+  closedByStep = false;
   /** Whenever something is asked in the middle of typing. */
   readonly interruptions = new Subject<Interruption>();
   /** What somebody did last: when, and whether it was to write. */
@@ -114,7 +117,12 @@ export class Dialogs {
     }
     const note = (event: Event) => (this.done = { at: event.timeStamp, isWriting: event instanceof InputEvent });
     for (const done of ['keydown', 'pointerdown', 'input']) document.addEventListener(done, note, { capture: true });
-    inject(Location).subscribe(this.leaveScreen);
+    inject(Location).subscribe(() => {
+      const isInFront = (dialog: MatDialogRef<unknown>) =>
+        dialog.getState() === MatDialogState.OPEN && !this.lasting.has(dialog);
+      this.closedByStep = !this.hasTyped() && this.material.openDialogs.some(isInFront);
+      this.leaveScreen();
+    });
   }
 
   /** A click beside a dialog is easily a slip: once something was typed there, only Escape and its buttons close it. */
@@ -149,7 +157,7 @@ export class Dialogs {
 
   /** Whether one is open that somebody has to answer or to close before going on to another screen. */
   isInTheWay = (): boolean =>
-    this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN && !this.drawers.has(dialog));
+    this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN && !this.showing.has(dialog));
 
   private isTypedIn = (dialog: MatDialogRef<unknown>): boolean =>
     this.typedIn.has(dialog) && dialog.getState() === MatDialogState.OPEN;
@@ -213,7 +221,8 @@ export class Dialogs {
       maxWidth: '100vw',
       maxHeight: '100vh',
       position: { top: '0', right: '0' },
-      panelClass: drawer,
+      panelClass: 'drawer',
+      onlyShows: true,
       enterAnimationDuration: 400,
       exitAnimationDuration: 400,
       data,
@@ -271,7 +280,10 @@ export class Dialogs {
     this.places.get(layer)?.focus();
   }
 
-  private show<Result>(component: ComponentType<unknown>, config: MatDialogConfig): OpenDialog<Result> {
+  private show<Result>(
+    component: ComponentType<unknown>,
+    { onlyShows, ...config }: MatDialogConfig & Pick<DialogOptions, 'onlyShows'>,
+  ): OpenDialog<Result> {
     // The second click may also have come while the first one's dialog was being loaded, however long that takes.
     const says = component === MessageDialog ? JSON.stringify(config.data) : '';
     const isTwin = this.material.openDialogs.at(-1)?.componentInstance instanceof component && says === this.last.says;
@@ -298,7 +310,7 @@ export class Dialogs {
       if (this.material.openDialogs.at(-1) === dialog && !layer?.contains(document.activeElement)) layer?.focus();
     });
     if (config.closeOnNavigation === false) this.lasting.add(dialog);
-    if (config.panelClass === drawer) this.drawers.add(dialog);
+    if (onlyShows) this.showing.add(dialog);
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }

@@ -54,13 +54,15 @@ export class ClientListComponent {
     actions: [
       { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) },
       { titleKey: 'BOUGHT_PAID_OWED', icon: 'menu_book', run: (row) => this.showLedger(row) },
+      // What was bought and paid shows who it is.
+      { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: (row) => this.showLedger(row, true) },
     ],
     notesKey: 'parties',
     notesTitleKey: 'MORE_DETAILS',
   }));
 
-  private showLedger({ key: accountUniqueKey }: Pick<PartyRow, 'key'>): void {
-    void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey } });
+  private showLedger({ key: accountUniqueKey }: Pick<PartyRow, 'key'>, isToGo = false): void {
+    void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey, isToGo } });
   }
 
   /** In a dialog: the list stays as it is. */

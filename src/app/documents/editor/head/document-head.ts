@@ -3,11 +3,13 @@ import {
   ChangeDetectorRef,
   Component,
   computed,
+  effect,
   type ElementRef,
   inject,
   Injector,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -80,6 +82,11 @@ export class DocumentHead {
   /** From where somebody has said that it is paid. */
   private saidPaidFrom = this.open.isStored ? this.open.start!.paidFrom : null;
 
+  /** A name that is still to be made into somebody. */
+  private readonly isNew = computed(() => !!this.party().newName());
+  private wasNew = false;
+  protected readonly isNamed = computed(() => !!this.open.form().party || this.isNew());
+
   /** Goods cannot go back before they have come. */
   protected readonly keepsDay = computed(() => this.open.isLocked() && this.open.kind.movesStock === 1);
   protected readonly moneyAccounts = computed(() =>
@@ -103,6 +110,14 @@ export class DocumentHead {
   /** Days that were typed and have no terms are further choices, until the list is left: then the day itself stands there. */
   protected readonly typedDays = signal<readonly string[]>([]);
 
+  constructor() {
+    effect(() => {
+      if (!this.open.kind.asks.paidFrom || this.isNew() === this.wasNew) return;
+      this.wasNew = this.isNew();
+      untracked(() => this.chooseParty(this.open.form().party));
+    });
+  }
+
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
     field?.focus();
@@ -120,15 +135,11 @@ export class DocumentHead {
     else this.focus();
   }
 
-  /**
-   * Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. A new
-   * name that waits to be asked about changes nothing yet.
-   */
-  protected chooseParty(party: string | null, isKept = !!this.party().newName()): void {
-    const { form, kind, start } = this.open;
-    const usual = party ? null : (start!.paidFrom ?? this.lookups.usualMoney());
-    const paidFrom = isKept ? form().paidFrom : (this.saidPaidFrom ?? usual);
-    this.open.change({ party, ...(kind.asks.paidFrom && { paidFrom }) });
+  /** Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. */
+  protected chooseParty(party: string | null): void {
+    const { kind, start } = this.open;
+    const usual = party || this.isNew() ? null : (start!.paidFrom ?? this.lookups.usualMoney());
+    this.open.change({ party, ...(kind.asks.paidFrom && { paidFrom: this.saidPaidFrom ?? usual }) });
   }
 
   protected payFrom(paidFrom: string | null): void {
@@ -140,8 +151,7 @@ export class DocumentHead {
   protected readonly create = async (name: string): Promise<boolean> => {
     const party = await this.quickCreate.party({ side: this.open.partySide, name });
     if (!party) return false;
-    // Of what is complete the account has stood there all the time.
-    this.chooseParty(party.uniqueKeyOfAccount, this.open.figures().total > 0);
+    this.chooseParty(party.uniqueKeyOfAccount);
     this.done.emit();
     return true;
   };

@@ -1,8 +1,19 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { dayOf, stampOf } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { LeadsOn } from '../../../core/look/leads-on.ts';
 import { newlyNamed, Picker } from '../../../core/look/picker.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../../books/core/settings/sri-lanka-invoice.ts';
@@ -16,11 +27,16 @@ import { OpenDocument } from '../open-document.ts';
 /** Notes and terms, and whatever else a document can say; what few need waits behind a button. */
 @Component({
   selector: 'app-document-notes',
+  hostDirectives: [LeadsOn],
   imports: [DayInput, Icon, Picker, TranslocoPipe],
   templateUrl: './document-notes.html',
   styleUrl: './document-notes.css',
+  host: { '(keydown.enter)': 'goOn($event)' },
 })
 export class DocumentNotes {
+  /** Enter leads on from the last field. */
+  readonly done = output<void>();
+
   protected readonly open = inject(OpenDocument);
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
@@ -47,6 +63,12 @@ export class DocumentNotes {
 
   /** Where a new name stands that is still to be made into something. */
   named = () => newlyNamed({ goodsAccount: this.goodsAccount() });
+
+  protected goOn(event: Event): void {
+    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
+    event.preventDefault();
+    this.done.emit();
+  }
 
   /** The button goes; whoever pressed it goes on with what has come in its place. */
   protected askMore(): void {
