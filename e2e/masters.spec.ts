@@ -247,26 +247,23 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(page.getByLabel('Opening stock', { exact: true })).toBeFocused();
 });
 
-test('who was entered by a slip is deleted from the list, in sight of what there is of him', async ({
+test('who was entered by a slip is deleted from the list, and the keys go on with the next', async ({
   page,
   program,
 }) => {
   await enter(page, await openOffice(program));
-  for (const who of ['Ben Cole', 'Bne Cole']) {
+  for (const who of ['Ben Cole', 'Bne Cole', 'Lindqvist Interiors']) {
     await page.keyboard.press('Alt+2');
     await name(page).fill(who);
     await page.keyboard.press('Enter');
     await expect(page.getByRole('row', { name: who })).toBeVisible();
   }
-  for (const answer of ['Cancel', 'Yes, delete']) {
-    await page.getByRole('row', { name: 'Bne Cole' }).focus();
-    await page.keyboard.press('Delete');
-    await page
-      .getByRole('dialog', { name: /Bne Cole/ })
-      .getByRole('button', { name: answer })
-      .click();
-    await expect(page.getByRole('heading', { name: 'Customers' })).toBeVisible();
-  }
-  await expect(page.getByRole('row', { name: 'Ben Cole' })).toBeVisible();
+  await page.getByRole('row', { name: 'Bne Cole' }).focus();
+  await page.keyboard.press('Delete');
+  await page
+    .getByRole('dialog', { name: /Bne Cole/ })
+    .getByRole('button', { name: 'Yes, delete' })
+    .click();
   await expect(page.getByRole('row', { name: 'Bne Cole' })).toBeHidden();
+  await expect(page.getByRole('row', { name: 'Lindqvist Interiors' })).toBeFocused();
 });

@@ -12,7 +12,7 @@ const heading = (page: Page) => page.getByRole('heading', { level: 1 });
 const copyOf = (page: Page, key: string) =>
   stored<ListedProduct>(page, 'ecommProduct').find(({ uniqueKeyFKProduct }) => uniqueKeyFKProduct === key)!;
 const name = (page: Page) => page.getByRole('textbox', { name: 'Name', exact: true });
-const saveProduct = (page: Page) => page.getByRole('button', { name: 'Save Ctrl S' }).click();
+const saveProduct = (page: Page) => page.getByRole('button', { name: 'Save Enter' }).click();
 
 async function addPicture(page: Page, name: string): Promise<void> {
   const buffer = await page.locator('.mark').screenshot();

@@ -3,19 +3,19 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { expense, indirectExpense, moneyTypes } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
-import { moneyText } from '../../../books/core/money/money-text.ts';
 import { isBuiltIn } from '../../../books/records/people/accounts.ts';
-import { balanceOf } from '../../../books/records/money/balances.ts';
 import { accountFormOf } from '../../../books/records/opened-forms.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Lookups } from '../forms/lookups.ts';
+import { AccountDeletion } from '../forms/services/account-deletion.ts';
 import { Records } from '../forms/services/records.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 
 /** What can be done with an account itself. */
 @Injectable({ providedIn: 'root' })
 export class AccountActions {
+  private readonly deletion = inject(AccountDeletion);
   private readonly dialogs = inject(Dialogs);
   private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
@@ -45,7 +45,7 @@ export class AccountActions {
         fits: ({ accountType }) => accountType === indirectExpense,
         run: (account) => void this.convert(account, expense, 'DIRECT_EXPENSE_TXT'),
       },
-      { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: (account) => void this.delete(account) },
+      { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: (account) => void this.deletion.ask(account) },
     ];
   }
 
@@ -57,22 +57,6 @@ export class AccountActions {
     const opened = accountFormOf(account);
     const saved = await this.records.save('account', { ...opened, accountType }, opened);
     this.notices.outcome(saved, { key: 'SAVED_NAMED', of: { name } });
-  }
-
-  async delete(account: Account): Promise<void> {
-    const name = this.lookups.nameOf(account);
-    if (isBuiltIn(account)) return this.dialogs.tell(this.say('BUILT_IN_ACCOUNT_STAYS'), name);
-    const agrees = await this.dialogs.confirm({
-      title: this.say('DELETE_ONE', { name }),
-      text: this.say('DO_YOU_WANT_TO_DELETE_TXT'),
-      confirmButtonText: this.say('YES_DELETE_IT'),
-      danger: true,
-    });
-    if (!agrees) return;
-    const answer = await this.records.save('noAccount', { key: account.uniqueKeyOfAccount });
-    if (answer.status === 200) return this.notices.success('DELETED_NAMED', true, { names: name });
-    const opening = moneyText(balanceOf(account).amount, this.records.office().settings);
-    this.notices.error(('refusal' in answer && answer.refusal) || 'ACC_NOT_DELETED', true, { opening });
   }
 
   private say = (key: string, of?: object): string => this.texts.translate<string>(key, of);

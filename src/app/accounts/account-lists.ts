@@ -1,5 +1,5 @@
 import { BreakpointObserver } from '@angular/cdk/layout';
-import { Location, NgTemplateOutlet } from '@angular/common';
+import { NgTemplateOutlet } from '@angular/common';
 import {
   afterRenderEffect,
   Component,
@@ -16,9 +16,8 @@ import {
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatMenuModule } from '@angular/material/menu';
-import { Router, RouterLink, RouterLinkActive } from '@angular/router';
+import { RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { closingDay } from '../../../books/core/days/days.ts';
 import { narrowing } from '../../../books/core/tables/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
@@ -43,7 +42,6 @@ import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText } from '../core/keys-text.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { sameScreen } from '../core/same-screen.ts';
 import { EventHub } from '../core/services/events.ts';
 import { writtenDay } from '../core/services/written-day.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -101,11 +99,9 @@ export class AccountListComponent implements OnInit {
   readonly part = input.required<AccountPart>();
 
   private readonly books = inject(Books);
-  private readonly location = inject(Location);
   private readonly lookups = inject(Lookups);
   private readonly questions = inject(Questions);
   private readonly records = inject(Records);
-  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   protected readonly table = viewChild<TableView<ShownAccount>>(TableView);
   protected readonly events = inject(EventHub);
@@ -176,7 +172,7 @@ export class AccountListComponent implements OnInit {
       if (!chosen) return;
       for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), chosen);
       // The browser's own way back leads to this one, not to the one that somebody had come for.
-      history.replaceState({ ...history.state, accountUniqueKey: chosen, isToGo: false }, '');
+      history.replaceState({ ...history.state, accountUniqueKey: chosen }, '');
     });
     // The account that somebody comes for may stand far below.
     const showing = afterRenderEffect(() => {
@@ -194,16 +190,6 @@ export class AccountListComponent implements OnInit {
 
   ngOnInit(): void {
     this.comeBack();
-    const { accountUniqueKey, isToGo } = history.state ?? {};
-    const account = isToGo && this.records.office().account(accountUniqueKey);
-    if (account) void this.deleteAndGoBack(account);
-  }
-
-  /** For whoever has come from another list for that alone. */
-  private async deleteAndGoBack(account: Account): Promise<void> {
-    const isStillHere = sameScreen(this.router);
-    await this.accountActions.delete(account);
-    if (isStillHere()) this.location.back();
   }
 
   private remembered(): string {

@@ -161,7 +161,14 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly menuPlace = signal<{ row: Row | null; x: number; y: number }>({ row: null, x: 0, y: 0 });
   protected readonly showsNotes = linkedSignal(() => !!this.screen().notesKey && showsNotes(this.screen().notesKey!));
   protected readonly isHandling = signal(false);
-  protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
+  protected readonly hasTicks = computed(() => {
+    const { deletes, remove, handles } = this.screen();
+    return !!(deletes ?? remove ?? handles);
+  });
+  protected readonly canDelete = computed(() => {
+    const { deletes, remove, removeOne } = this.screen();
+    return !!(deletes ?? remove ?? removeOne);
+  });
   protected readonly hasMenu = computed(() => this.canDelete() || this.screen().actions.length > 0);
 
   private readonly comeBack = inject(LeftList).keep({
@@ -262,7 +269,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   }
 
   private async delete(rows: readonly Row[]): Promise<boolean> {
-    const { remove, deletes } = this.screen();
+    const { remove, removeOne, deletes } = this.screen();
+    if (removeOne) return removeOne(rows[0]);
     if (remove) return remove(rows);
     const { stores, refusalKey } = deletes!;
     if (refusalKey && rows.some(({ isDeletable }) => !isDeletable)) {
@@ -325,7 +333,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   private pressed(keys: string): boolean {
     const table = this.table();
     const row = table?.focusedRow();
-    if (keys === 'Delete' && this.canDelete()) {
+    if (keys === 'Delete') {
       if (this.ticks().count()) void this.removeTicked();
       else if (row) void this.remove([row]);
       return true;

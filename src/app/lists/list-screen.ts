@@ -57,6 +57,8 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   deletes?: { stores: readonly EntityStore[]; refusalKey?: string };
   /** The same for rows that go in a way of their own: answers whether they are gone, and has asked before. */
   remove?: (rows: readonly Row[]) => Promise<boolean>;
+  /** The same where they go one by one: none can be ticked for that. */
+  removeOne?: (row: Row) => Promise<boolean>;
   /** The workbook and the printed list; without fields it has all columns. */
   report: {
     titleKey: string;

@@ -1,7 +1,9 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
+import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import type { PartyRow } from '../../../../books/lists/parties.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
+import { AccountDeletion } from '../../forms/services/account-deletion.ts';
 import { Records } from '../../forms/services/records.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
@@ -34,6 +36,7 @@ const suppliers = {
 export class ClientListComponent {
   /** 1 customers, 2 suppliers. */
   readonly clientType = input('1');
+  private readonly deletion = inject(AccountDeletion);
   private readonly dialogs = inject(MasterDialogs);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
@@ -54,20 +57,21 @@ export class ClientListComponent {
     actions: [
       { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) },
       { titleKey: 'BOUGHT_PAID_OWED', icon: 'menu_book', run: (row) => this.showLedger(row) },
-      // What was bought and paid shows who it is.
-      { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: (row) => this.showLedger(row, true) },
     ],
+    removeOne: ({ key }) => this.deletion.ask(this.account(key)),
     notesKey: 'parties',
     notesTitleKey: 'MORE_DETAILS',
   }));
 
-  private showLedger({ key: accountUniqueKey }: Pick<PartyRow, 'key'>, isToGo = false): void {
-    void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey, isToGo } });
+  private account = (key: string): Account => this.records.office().account(key)!;
+
+  private showLedger({ key: accountUniqueKey }: Pick<PartyRow, 'key'>): void {
+    void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey } });
   }
 
   /** In a dialog: the list stays as it is. */
   private edit({ key }: PartyRow): void {
-    const edit = this.records.office().account(key)!;
+    const edit = this.account(key);
     const showLedger = () => {
       this.screens.leaveScreen();
       this.showLedger({ key });
