@@ -434,6 +434,9 @@ test('from where an expense is paid stays true when its supplier is put right', 
 
   // A new supplier is owed like any other, however the name was left.
   await page.keyboard.press('Alt+Y');
+  await page.getByLabel(/^Supplier/).fill('Delta Water');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please add a line first.');
   for (const [name, shown] of Object.entries({ 'Delta Water': '', '': 'Cash Account', 'Delta Gas': '' })) {
     await page.getByLabel(/^Supplier/).fill(name);
     await page.keyboard.press('Tab');

@@ -319,11 +319,15 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
   await page.getByRole('link', { name: 'Sales', exact: true }).click();
   await page.getByRole('row', { name: /INV-12/ }).click();
   await expect(dialog).toContainText('INV-12');
-  for (const place of [/sales$/, /receipts$/]) {
-    await page.evaluate(() => history.back());
-    await expect(dialog).toHaveCount(0);
-    await expect(page).toHaveURL(place);
-  }
+  await page.evaluate(() => history.back());
+  await expect(dialog).toHaveCount(0);
+  await page.getByRole('button', { name: 'Maple Row Trading' }).click();
+  await expect(page.getByRole('menu')).toBeVisible();
+  await page.evaluate(() => history.back());
+  await expect(page.getByRole('menu')).toHaveCount(0);
+  await expect(page).toHaveURL(/sales$/);
+  await page.evaluate(() => history.back());
+  await expect(page).toHaveURL(/receipts$/);
 });
 
 test('whoever turns back before the next screen has come has not left the present one', async ({ page, program }) => {

@@ -147,7 +147,7 @@ export class SyncRun {
       await takeBack(exchange, waiting);
       await pushRecords(exchange, withoutClaimed(exchange));
       await pushDeletions(exchange, waiting);
-      // What waited for those.
+      // Some could only go once those deletions were known.
       await pushRecords(exchange, withoutClaimed(exchange));
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';

@@ -187,14 +187,19 @@ export class OpenPayment {
     const first = ticked.flatMap((record) => this.items().find((item) => item.record === record) ?? []);
     const money = round2(amount - this.returned());
     const taken = takenBy([...new Set([...first, ...this.items()])], money, wishes, last);
-    return this.hadNoneLeft() ? takenWithMore(this.items(), taken, round2(money - sumOfWishes(taken))) : taken;
+    const raised = this.raisedBy(amount);
+    return raised ? takenWithMore(this.items(), taken, Math.min(raised, round2(money - sumOfWishes(taken)))) : taken;
   }
 
-  /** All of the stored payment was for something, and nobody has said otherwise: so is what it was too little by. */
-  private hadNoneLeft(): boolean {
-    const wishes = this.before?.wishes;
-    if (!wishes || wishes !== this.draft().wishes) return false;
-    return sumOfWishes(wishes) === round2(this.before.amount! - this.returned());
+  /**
+   * By how much a stored payment was raised of which nothing was left over: that was for something, too. What others have
+   * taken off its documents meanwhile stays off.
+   */
+  private raisedBy(amount: number): number {
+    const { before } = this;
+    if (!before?.wishes || before.wishes !== this.draft().wishes) return 0;
+    const hadNoneLeft = sumOfWishes(before.wishes) === round2(before.amount! - this.returned());
+    return hadNoneLeft ? Math.max(0, round2(amount - before.amount!)) : 0;
   }
 
   /** What nobody has chosen gives way to what somebody ticks. */

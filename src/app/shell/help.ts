@@ -28,7 +28,7 @@ export class Help {
       open: async (): Promise<void> => {
         if (this.list) return this.list.close();
         const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-        this.list = this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
+        this.list ??= this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
         await this.list.result;
         this.list = undefined;
       },

@@ -50,7 +50,10 @@ export class PosSwitch {
     box.checked = !isOn;
     if (isOn && !((await this.agrees()) && (await this.hasWalkInCustomer()))) return;
     // Whoever goes on with a sale has not left the till.
-    if (!isOn && this.router.url.startsWith(tillAddress) && !(await this.router.navigateByUrl('/sales'))) return;
+    if (!isOn && this.router.url.startsWith(tillAddress)) {
+      const isLeft = await this.router.navigateByUrl('/sales');
+      if (!isLeft && !this.router.currentNavigation()) return;
+    }
     this.dashboard.setPosSetting(isOn);
     if (isOn) this.tellPlace();
   }

@@ -118,9 +118,10 @@ export class Dialogs {
     const note = (event: Event) => (this.done = { at: event.timeStamp, isWriting: event instanceof InputEvent });
     for (const done of ['keydown', 'pointerdown', 'input']) document.addEventListener(done, note, { capture: true });
     inject(Location).subscribe(() => {
-      const isInFront = (dialog: MatDialogRef<unknown>) =>
-        dialog.getState() === MatDialogState.OPEN && !this.lasting.has(dialog);
-      this.closedByStep = !this.hasTyped() && this.material.openDialogs.some(isInFront);
+      // A menu is closed as by a click beside it.
+      const besideMenu = document.querySelector<HTMLElement>('.cdk-overlay-transparent-backdrop');
+      besideMenu?.click();
+      this.closedByStep = !this.hasTyped() && (!!besideMenu || this.material.openDialogs.some(this.isInFront));
       this.leaveScreen();
     });
   }
@@ -192,11 +193,12 @@ export class Dialogs {
   /** Where something was typed, somebody is asked first; what stands behind it waits for it. */
   leaveScreen = (): void => this.closeWithScreen(1 + this.material.openDialogs.findLastIndex(this.isTypedIn));
 
+  private isInFront = (dialog: MatDialogRef<unknown>): boolean =>
+    dialog.getState() === MatDialogState.OPEN && !this.lasting.has(dialog);
+
   closeWithScreen(from = 0): void {
     // One that was just answered goes by itself: closed once more, it would forget the answer.
-    const isGoing = (dialog: MatDialogRef<unknown>) =>
-      dialog.getState() === MatDialogState.OPEN && !this.lasting.has(dialog);
-    const going = this.material.openDialogs.slice(from).filter(isGoing);
+    const going = this.material.openDialogs.slice(from).filter(this.isInFront);
     for (const dialog of going.toReversed()) dialog.close();
   }
 

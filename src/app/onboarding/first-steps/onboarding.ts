@@ -14,6 +14,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { PressedBy } from '../../core/look/pressed-by.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { FormProblem } from '../entry/form-problem.ts';
@@ -46,6 +47,7 @@ const steps: readonly { component: Type<unknown>; titleKey: string; whyKey: stri
 })
 export class OnboardingComponent {
   protected readonly first = inject(FirstSteps);
+  private readonly dialogs = inject(Dialogs);
   private readonly entry = inject(AccountEntry);
   private readonly injector = inject(Injector);
   private readonly column = viewChild.required<ElementRef<HTMLElement>>('column');
@@ -93,6 +95,6 @@ export class OnboardingComponent {
   /** The browser's way back leads to the step before, never out of the books that are being made. */
   protected leaveByHistory(): void {
     history.pushState(null, '');
-    if (this.place()) this.goTo(this.place() - 1);
+    if (this.place() && !this.dialogs.closedByStep && !this.dialogs.hasTyped()) this.goTo(this.place() - 1);
   }
 }

@@ -111,11 +111,13 @@ export class DocumentHead {
   protected readonly typedDays = signal<readonly string[]>([]);
 
   constructor() {
-    effect(() => {
-      if (!this.open.kind.asks.paidFrom || this.isNew() === this.wasNew) return;
-      this.wasNew = this.isNew();
-      untracked(() => this.chooseParty(this.open.form().party));
-    });
+    effect(() => this.followName());
+  }
+
+  private followName(): void {
+    if (!this.open.kind.asks.paidFrom || this.isNew() === this.wasNew) return;
+    this.wasNew = this.isNew();
+    untracked(() => this.chooseParty(this.open.form().party));
   }
 
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
@@ -124,7 +126,11 @@ export class DocumentHead {
   }
 
   /** Where a new name stands that is still to be made into something. */
-  named = () => newlyNamed({ party: this.party(), paidFrom: this.paidFrom() });
+  named = () => {
+    // Whatever changes the form after a check takes back what that has found.
+    this.followName();
+    return newlyNamed({ party: this.party(), paidFrom: this.paidFrom() });
+  };
 
   /** Enter leads on, but not past the party. */
   protected goOn(event: Event): void {
