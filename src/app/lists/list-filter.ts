@@ -61,6 +61,10 @@ export function handOver(filter: ListFilter): void {
   );
 }
 
+/** Has the next list show all that there is: whoever goes there was told how many. */
+export const handOverAll = (books: Books): void =>
+  handOver(withDuration(firstFilter({}, books), usualFilter().duration, new Office(books).settings));
+
 /** Narrows what a list or a report shows. All of them share one filter, so that the month chosen here counts there. */
 @Component({
   selector: 'app-list-filter',

@@ -3,8 +3,10 @@ import { MatMenuModule } from '@angular/material/menu';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
+import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
+import { handOverAll } from '../lists/list-filter.ts';
 import type { Questions } from '../lists/questions.ts';
 import { Navigation } from './navigation.ts';
 import { reasons } from './notifications.ts';
@@ -29,7 +31,7 @@ import { reasons } from './notifications.ts';
     <mat-menu #panel xPosition="before" class="wide">
       <p class="title" role="presentation">{{ 'NOTIFICATIONS' | transloco }}</p>
       @for (one of waiting(); track one.titleKey) {
-        <a mat-menu-item [routerLink]="one.address">
+        <a mat-menu-item [routerLink]="one.address" (click)="handOverAll(books)">
           <span class="one">
             <app-icon [name]="one.icon" />
             <span>
@@ -85,6 +87,8 @@ import { reasons } from './notifications.ts';
 })
 export class NotificationBell {
   private readonly navigation = inject(Navigation);
+  protected readonly books = inject(Books);
+  protected readonly handOverAll = handOverAll;
 
   protected readonly asked = new AskedSlice(
     () => this.navigation.settings(),

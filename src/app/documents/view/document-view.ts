@@ -1,4 +1,5 @@
 import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
+import { Location } from '@angular/common';
 import {
   afterRenderEffect,
   Component,
@@ -88,6 +89,7 @@ export class DocumentView {
   private readonly paper = inject(PaperService);
   private readonly records = inject(Records);
   private readonly notices = inject(Notices);
+  private readonly location = inject(Location);
   private readonly router = inject(Router);
 
   protected readonly active = linkedSignal<string>(() => Object.values(this.params())[0]);
@@ -210,6 +212,11 @@ export class DocumentView {
     // What was saved may be dated long before the others of the day.
     const shown = computed(() => this.row()?.key);
     afterRenderEffect(() => void (shown() && this.list() && untracked(() => this.bringInSight())));
+    // Whoever comes back, also from a payment, finds the one that was open.
+    effect(() => {
+      const address = placeOf(this.screen.places.view, this.active());
+      if (this.location.path().split('?')[0] !== address) this.location.replaceState(address, '', history.state);
+    });
     effect(() => {
       const [keys, row] = [this.pressed(), this.row()];
       if (!keys || !row) return;

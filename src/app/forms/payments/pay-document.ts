@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { Router } from '@angular/router';
@@ -181,6 +182,7 @@ export class PayDocumentDialog {
   protected readonly lookups = inject(Lookups);
   private readonly books = inject(Books);
   private readonly notices = inject(Notices);
+  private readonly location = inject(Location);
   private readonly router = inject(Router);
   private readonly settling = inject(Settling);
   private readonly sum = viewChild.required(AmountInput);
@@ -286,7 +288,7 @@ export class PayDocumentDialog {
   protected payElsewhere(side: Side): void {
     const typed = { amount: this.typed(), account: this.account(), date: this.date(), note: this.note() };
     const pays = this.item()?.record;
-    const queryParams = { party: this.document.party, pays, ...typed, ...backTo(this.router.url) };
+    const queryParams = { party: this.document.party, pays, ...typed, ...backTo(this.location.path()) };
     this.dialog.close();
     void this.router.navigate(['/payments', side, 'add'], { queryParams });
   }

@@ -13,6 +13,7 @@ import { FirstSteps } from './first-steps.ts';
   template: `
     @for (field of fields; track field.name) {
       <app-entry-field
+        [class.leads]="!$last"
         [first]="$first"
         [name]="field.name"
         [autocomplete]="field.autocomplete"

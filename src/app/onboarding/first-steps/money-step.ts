@@ -50,6 +50,13 @@ export class MoneyStep {
     return this.kinds.find(({ accountType }) => accountType === type)!.textKey;
   }
 
+  /** Enter leads from the name to what lies there. */
+  protected goOn(event: Event, balance: AmountInput): void {
+    if (!this.name().trim()) return this.enter(event);
+    event.preventDefault();
+    balance.focus();
+  }
+
   /** Enter adds what was typed; when nothing was, it goes on. */
   protected enter(event: Event): void {
     if (!this.name().trim() && this.openingBalance() === null) return;

@@ -46,7 +46,12 @@ async function pagesIn(language: string) {
 }
 
 test.each([
-  ['en', 'inventory email vat prefix footer header theme color reset import duplicate rename backup', 'custom field'],
+  [
+    'en',
+    'inventory email vat prefix footer header theme color reset import duplicate rename backup',
+    'custom field',
+    'thank you',
+  ],
   ['en', 'category valuation reminder', 'invoice colour', 'due days', 'number prefix'],
   ['es', 'inventario correo IVA prefijo encabezado plantilla reiniciar duplicado recordatorio logotipo inventory'],
   ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete logotipo'],

@@ -230,7 +230,9 @@ export class DocumentHead {
     this.spelled = '';
   }
 
+  /** Whoever takes the day away wants none. */
   protected setDueDay(day: Day | null): void {
-    this.open.change({ dueDate: day === null ? null : stampOf(day) });
+    if (day) this.open.change({ dueDate: stampOf(day) });
+    else this.setTerms(0);
   }
 }
