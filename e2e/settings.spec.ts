@@ -270,7 +270,7 @@ test('whatever a business does not need can be left out', async ({ page, program
     await editor.getByText('More details').click();
     for (const [, inEditor] of parts) await expect(editor.getByText(inEditor)).toBeVisible();
     await open(page, 'What documents show');
-    for (const [setting] of parts) await page.getByRole('checkbox', { name: setting }).uncheck();
+    for (const [setting] of parts) await page.getByRole('checkbox', { name: new RegExp(`^${setting}`) }).uncheck();
     await save(page);
     await newInvoice();
     for (const [, inEditor] of parts) await expect(editor.getByText(inEditor)).toBeHidden();

@@ -69,6 +69,7 @@ const firstField =
 export const atButton = { autoFocus: 'input:invalid, [type=submit]' };
 
 const container = 'mat-dialog-container';
+const menuOpener = '[aria-haspopup=menu][aria-expanded=true]';
 
 const partsOf = (text: string | readonly MessagePart[]) => (typeof text === 'string' ? [text] : text);
 
@@ -118,10 +119,10 @@ export class Dialogs {
     const note = (event: Event) => (this.done = { at: event.timeStamp, isWriting: event instanceof InputEvent });
     for (const done of ['keydown', 'pointerdown', 'input']) document.addEventListener(done, note, { capture: true });
     inject(Location).subscribe(() => {
-      // A menu is closed as by a click beside it.
-      const besideMenu = document.querySelector<HTMLElement>('.cdk-overlay-transparent-backdrop');
-      besideMenu?.click();
-      this.closedByStep = !this.hasTyped() && (!!besideMenu || this.material.openDialogs.some(this.isInFront));
+      const hasMenu = !!document.querySelector(menuOpener);
+      // As by a click beside it.
+      if (hasMenu) document.querySelector<HTMLElement>('.cdk-overlay-transparent-backdrop')?.click();
+      this.closedByStep = !this.hasTyped() && (hasMenu || this.material.openDialogs.some(this.isInFront));
       this.leaveScreen();
     });
   }
