@@ -345,6 +345,14 @@ test('a payment is written from field to field, and its note leaves what it pays
   await page.keyboard.press('Tab');
   await page.keyboard.type('300');
   await expect(page.getByLabel('Paid for INV-2')).toHaveValue('200.00');
+  // What did not fit when it was typed is there as soon as it does.
+  const third = page.getByLabel('Paid for INV-3');
+  await third.fill('300');
+  await expect(page.getByRole('alert')).toContainText('Take it off another one first');
+  for (const name of ['INV-1', 'INV-2']) await page.getByRole('checkbox', { name }).uncheck();
+  await expect(page.getByRole('alert')).toHaveCount(0);
+  await expect(third).toHaveValue('300.00');
+  await page.getByLabel('Amount', { exact: true }).focus();
   for (const key of ['Tab', 'Tab', 'Tab']) await page.keyboard.press(key);
   await page.keyboard.type('Check 5512');
   await page.keyboard.press('Control+S');
@@ -352,7 +360,7 @@ test('a payment is written from field to field, and its note leaves what it pays
   await go(page, '/payments/1');
   await rowOf(page, 'PAY-IN').click();
   await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue('Check 5512');
-  await expect(page.getByLabel('Paid for INV-2')).toHaveValue('200.00');
+  await expect(third).toHaveValue('300.00');
 });
 
 test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {

@@ -189,11 +189,11 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   const [quantity, description] = ['Quantity', 'Description'].map((name) => page.getByRole('dialog').getByLabel(name));
   await description.fill('Scratched');
   await quantity.fill('9');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
   await expect(quantity).toHaveValue('5');
   await expect(description).toHaveValue('Scratched');
   await quantity.fill('1');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
   await expect(now).toHaveValue('1');
   await expect(page.locator('app-set-offs')).toContainText('INV-2');
   await expect(page.locator('app-set-offs')).toContainText('120.00');

@@ -210,7 +210,9 @@ test('the invoice that was saved stands among those of the day', async ({ page, 
   await page.keyboard.press('Escape');
   await page.keyboard.press('Alt+S');
   await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  // Back to the one that was open.
   await page.goBack();
+  await expect(page.getByRole('heading', { name: 'INV-298', exact: true })).toBeVisible();
 
   // A key that is held down asks, but does not answer.
   await invoice.getByRole('button', { name: 'Delete' }).focus();
@@ -218,5 +220,5 @@ test('the invoice that was saved stands among those of the day', async ({ page, 
   await page.keyboard.up('Enter');
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(page).toHaveURL(/sales\/add/);
-  await expect(page.getByText('Deleted: INV-299. You are now at “New invoice”.')).toBeVisible();
+  await expect(page.getByText('Deleted: INV-298. You are now at “New invoice”.')).toBeVisible();
 });

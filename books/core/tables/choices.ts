@@ -6,6 +6,8 @@ export interface Choice {
   note?: string;
   /** A figure on the right, such as the stock or the balance. */
   figure?: string;
+  /** It is only named where it is chosen: whoever looks for something else does not find it. */
+  isNew?: true;
 }
 
 const isPlain = (text: string) => /^[ -~]*$/.test(text);

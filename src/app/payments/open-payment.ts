@@ -224,9 +224,13 @@ export class OpenPayment {
     const wishes = new Map(this.takes());
     if (amount > 0) wishes.set(record, round2(amount));
     else wishes.delete(record);
+    // What was typed and did not fit yet takes what the others leave from now on.
+    const excess = this.excess()?.record;
+    const last = excess === undefined || excess === record ? record : excess;
+    if (last !== record) wishes.set(last, this.draft().wishes!.get(last)!);
     // Where nothing was typed yet and nothing is ticked any more, nobody has said anything.
     const isNone = this.draft().amount === null && !wishes.size;
-    this.change({ wishes: isNone ? null : wishes, ticked: [], last: record });
+    this.change({ wishes: isNone ? null : wishes, ticked: [], last });
   }
 
   /** Something else was done for the customer, and is stored: without an amount or a note nothing was written here. */

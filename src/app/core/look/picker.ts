@@ -104,7 +104,7 @@ export class Picker {
   private readonly leadsOn = inject(LeadsOn, { optional: true });
   protected readonly unfound = inject(UnfoundChoice);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
-  private readonly finder = computed(() => choiceFinder(this.choices()));
+  private readonly finder = computed(() => choiceFinder(this.choices().filter(({ isNew }) => !isNew)));
   protected readonly term = computed(() => this.typed()?.trim() ?? '');
   /** As long as nothing is typed, what is chosen is among them: whoever opens the list and agrees keeps it. */
   protected readonly list = computed(() => {

@@ -212,10 +212,12 @@ export class DocumentView {
     // What was saved may be dated long before the others of the day.
     const shown = computed(() => this.row()?.key);
     afterRenderEffect(() => void (shown() && this.list() && untracked(() => this.bringInSight())));
-    // Whoever comes back, also from a payment, finds the one that was open.
-    effect(() => {
+    // Whoever comes back, also from a payment, finds the one that was open. Browsers refuse an address for each step of a
+    // key that is held down.
+    effect((whenOver) => {
       const address = placeOf(this.screen.places.view, this.active());
-      if (this.location.path().split('?')[0] !== address) this.location.replaceState(address, '', history.state);
+      const timer = setTimeout(() => this.keepAddress(address), 200);
+      whenOver(() => clearTimeout(timer));
     });
     effect(() => {
       const [keys, row] = [this.pressed(), this.row()];
@@ -224,6 +226,11 @@ export class DocumentView {
       const action = this.actions.actions.find((own) => own.keys === keys && (own.fits?.(row) ?? true));
       untracked(() => action?.run(row));
     });
+  }
+
+  private keepAddress(address: string): void {
+    if (this.router.currentNavigation() || this.location.path().split('?')[0] === address) return;
+    this.location.replaceState(address, '', history.state);
   }
 
   /** The keys that its list has work on the document that is open; up and down lead to the next one of the day. */

@@ -45,7 +45,7 @@ export const newProduct = 'new';
 export const chosenIn = ({ product, productName }: LineDraft): string | null =>
   product || (productName && newProduct) || null;
 export const choicesWith = ({ product, productName }: LineDraft, known: readonly Choice[]): readonly Choice[] =>
-  product || !productName ? known : [...known, { key: newProduct, name: productName }];
+  product || !productName ? known : [...known, { key: newProduct, name: productName, isNew: true }];
 
 export const isBegun = ({ productName, qty, rate, discount, description, listItemCustomField }: LineDraft): boolean =>
   !!(productName || discount?.value || description || customFieldsOf(listItemCustomField).length) ||
