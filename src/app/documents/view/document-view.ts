@@ -129,6 +129,8 @@ export class DocumentView {
   });
   /** Enter has found nothing to open: what is typed on is not for the one that stays open. */
   private isInVain = false;
+  /** When the address has followed last, in milliseconds. */
+  private keptAt = 0;
   /** Quick hands are there before the day's documents. */
   private readonly pressed = signal<string | null>(null);
   private readonly list = viewChild(CdkVirtualScrollViewport);
@@ -216,7 +218,7 @@ export class DocumentView {
     // key that is held down.
     effect((whenOver) => {
       const address = placeOf(this.screen.places.view, this.active());
-      const timer = setTimeout(() => this.keepAddress(address), 200);
+      const timer = setTimeout(() => this.keepAddress(address), this.keptAt + 200 - performance.now());
       whenOver(() => clearTimeout(timer));
     });
     effect(() => {
@@ -229,6 +231,7 @@ export class DocumentView {
   }
 
   private keepAddress(address: string): void {
+    this.keptAt = performance.now();
     if (this.router.currentNavigation() || this.location.path().split('?')[0] === address) return;
     this.location.replaceState(address, '', history.state);
   }
