@@ -56,6 +56,7 @@ test.each([
   ['sales of which a third is paid', 0, 100.8, 33.4, 67.4, [34, 67]],
   ['what is hardly open', 0, 100.6, 100.3, 0.3, [101, 0]],
   ['to the cent', 2, 100.8, 33.4, 67.4, [33.4, 67.4]],
+  ['unless a whole amount would be another one', 0, 2012.5, 15, 1997.5, [15, 1998]],
 ])('what is shown adds up: %s', (_, dashBoardRoundOff, total, paid, unpaid, shown) => {
   const settings = { ...defaultDeviceSettings(0), dashBoardRoundOff };
   const figures = { sales: { total, paid, unpaid } } as Dashboard;

@@ -51,12 +51,17 @@ export interface Figures {
 
 type Widget = (shown: Figures) => (Card & Pick<Place, 'needs'>)[];
 
-/** Rounded so that what is shown adds up. What is unpaid also stands on the card of debts, and is the same there. */
+/**
+ * Rounded so that what is shown adds up, but to nothing that it is not: 15.00 is never 14. What is unpaid also stands on the
+ * card of debts, and is the same there.
+ */
 function paidAndUnpaid(figures: Invoiced | undefined, { dashBoardRoundOff: places }: DeviceSettings): Line[] {
-  const unpaid = figures && roundToEven(figures.unpaid, places);
-  const paid = figures && roundToEven(roundToEven(figures.total, places) - unpaid!, places);
+  if (!figures) return [{ titleKey: 'PAID' }, { titleKey: 'UNPAID' }];
+  const unpaid = roundToEven(figures.unpaid, places);
+  const rest = roundToEven(roundToEven(figures.total, places) - unpaid, places);
+  const isRounded = Math.abs(rest - figures.paid) < 10 ** -places;
   return [
-    { titleKey: 'PAID', amount: paid },
+    { titleKey: 'PAID', amount: isRounded ? rest : roundToEven(figures.paid, places) },
     { titleKey: 'UNPAID', amount: unpaid },
   ];
 }
