@@ -9,8 +9,9 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { Router } from '@angular/router';
+import { type Params, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import type { MoneyKindName } from '../../../../../books/core/money/money-kinds.ts';
 import { fixedAsset } from '../../../../../books/core/accounts/account-types.ts';
 import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
@@ -321,13 +322,26 @@ export class LineEntry {
     return { ...said, ...texts, product: uniqueKeyProduct };
   }
 
+  protected enterAsset(): void {
+    this.enterElsewhere('purchase-fixed-asset', (typed) => typed);
+  }
+
+  protected enterWithdrawal(): void {
+    this.enterElsewhere('owner-withdraw-money', ({ amount, date, money, name, notes }) => ({
+      amount,
+      date,
+      money,
+      notes: notes || name,
+    }));
+  }
+
   /** What was typed goes along; only what else stands on the document would be lost. */
-  protected buyAsset(): void {
+  private enterElsewhere(kind: MoneyKindName, along: (typed: ReturnType<typeof asAsset>) => Params): void {
     if (this.amounts.hold(this.host)) return;
     const { form, decimals, taxes } = this.open;
-    const queryParams = asAsset(this.draft(), form(), decimals(), taxes.isClaimed);
+    const queryParams = along(asAsset(this.draft(), form(), decimals(), taxes.isClaimed));
     this.open.giveAway(['party', 'paidFrom', 'createDate', 'taxes']);
-    void this.router.navigate(['/capital-transaction/add-transaction/purchase-fixed-asset'], { queryParams });
+    void this.router.navigate(['/capital-transaction/add-transaction', kind], { queryParams });
   }
 
   /** Who types on meanwhile writes the next line. */
