@@ -335,6 +335,15 @@ test('what turns out to be kept takes along who sold it, and is paid once', asyn
   await page.waitForURL(/capital-transaction$/);
   expect(balances(page)).toEqual({ Workbench: 650, 'Cash Account': -650 });
 
+  await begin('Private');
+  await amount.fill('50');
+  await page.getByRole('button', { name: 'The owner takes money out' }).click();
+  await expect(page.getByLabel('Amount', { exact: true })).toHaveValue('50.00');
+  await expect(page.getByLabel('Note', { exact: true })).toHaveValue('Private');
+  await page.keyboard.press('Control+S');
+  await page.waitForURL(/capital-transaction$/);
+  expect(balances(page)).toMatchObject({ 'Owner Contribution': 50, 'Cash Account': -700 });
+
   await begin('Van');
   await buy.click();
   await page.getByRole('button', { name: 'Save account' }).click();
