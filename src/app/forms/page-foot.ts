@@ -1,6 +1,7 @@
 import { booleanAttribute, Component, ElementRef, inject, input, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { SaveKeys } from '../core/look/save-keys.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
 import { SavesPage } from './saves-page.ts';
 
@@ -9,7 +10,7 @@ import { SavesPage } from './saves-page.ts';
   selector: 'app-page-foot',
   hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
   host: { class: 'page-foot' },
-  imports: [LoadingBtn, SavesPage, TranslocoPipe],
+  imports: [LoadingBtn, SaveKeys, SavesPage, TranslocoPipe],
   template: `
     <!-- Whoever gives up does not want the field taken that is being typed in. -->
     <button type="button" class="btn bare" (mousedown)="$event.preventDefault()" (click)="escape.leave.emit()">
@@ -30,7 +31,7 @@ import { SavesPage } from './saves-page.ts';
       (blur)="hasFocus.set(false)"
       (click)="save.emit()"
     >
-      {{ saveText() }} <kbd [class.enter]="byEnter()">{{ byEnter() ? 'Enter' : 'Ctrl S' }}</kbd>
+      {{ saveText() }} <kbd saveKeys [byEnter]="byEnter()"></kbd>
     </button>
   `,
 })

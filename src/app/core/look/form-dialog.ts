@@ -8,6 +8,7 @@ import { DialogFrame } from './dialog-frame.ts';
 import { LeadsOn } from './leads-on.ts';
 import { LoadingBtn } from './loading-btn.ts';
 import { PressedBy } from './pressed-by.ts';
+import { SaveKeys } from './save-keys.ts';
 import { leadToProblem } from './lead-to-problem.ts';
 
 /**
@@ -16,7 +17,7 @@ import { leadToProblem } from './lead-to-problem.ts';
  */
 @Component({
   selector: 'app-form-dialog',
-  imports: [DialogFrame, LoadingBtn, PressedBy, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, PressedBy, SaveKeys, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
       <app-dialog [heading]="heading()">
@@ -37,7 +38,7 @@ import { leadToProblem } from './lead-to-problem.ts';
             [loadingText]="'SAVING' | transloco"
             [pressedBy]="leadsOn ? ['Ctrl+S'] : ['Ctrl+S', 'Enter']"
           >
-            {{ saveText() }} <kbd [class.enter]="!leadsOn">{{ leadsOn ? 'Ctrl S' : 'Enter' }}</kbd>
+            {{ saveText() }} <kbd saveKeys [byEnter]="!leadsOn"></kbd>
           </button>
         </ng-container>
       </app-dialog>

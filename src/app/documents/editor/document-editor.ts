@@ -108,10 +108,10 @@ export class DocumentEditor {
     return this.open.isStored ? this.open.kind.texts.edit : this.open.kind.texts.new;
   }
 
-  /** Enter leads on from the goods, to the payment as long as anything is left to pay. */
+  /** Enter leads on from the goods. */
   protected leaveLines(): void {
     const payments = this.payments();
-    if (payments && this.open.settlement().balance > 0) payments.lead();
+    if (payments) payments.lead();
     else this.focusSave();
   }
 

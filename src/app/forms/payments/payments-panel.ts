@@ -13,7 +13,8 @@ import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
-import { timeToRead } from '../../core/pressed-keys.ts';
+import { pressedKeys } from '../../core/pressed-keys.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
 import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
@@ -40,6 +41,7 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
   imports: [Icon, IconButton, MoneyLeft, PaymentEntry, RouterLink, TranslocoPipe],
   templateUrl: './payments-panel.html',
   styleUrl: './payments-panel.css',
+  host: { '(document:keydown)': 'press($event)' },
 })
 export class PaymentsPanel {
   /** A payment stands: Enter leads on to saving. */
@@ -48,6 +50,7 @@ export class PaymentsPanel {
   protected readonly open = inject(Payable);
   private readonly lookups = inject(Lookups);
   private readonly amounts = inject(UnreadAmounts);
+  private readonly dialogs = inject(Dialogs);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   private readonly entry = viewChild(PaymentEntry);
@@ -61,8 +64,6 @@ export class PaymentsPanel {
   protected readonly record = computed(() => this.open.form().key);
   /** The place of the payment that is being changed; behind the last one, a new one. Another record begins without. */
   protected readonly edited = linkedSignal<string, number | null>({ source: this.record, computation: () => null });
-  /** Whether there was time to read the button for a payment since Enter has come there from the goods. */
-  private isRead = (): boolean => true;
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
@@ -154,10 +155,10 @@ export class PaymentsPanel {
     (this.entry() ?? this.adding()?.nativeElement)?.focus();
   }
 
-  /** Enter has come here from the goods. */
+  /** Enter has come from the goods. Nobody pays by passing: only a payment that is being written lies on the way. */
   lead(): void {
-    this.focus();
-    if (!this.entry()) this.isRead = timeToRead();
+    if (this.entry()) this.focus();
+    else this.done.emit();
   }
 
   /** What stands there is added before anything else is done; an empty payment holds up nothing. */
@@ -170,18 +171,14 @@ export class PaymentsPanel {
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
   protected begin(): void {
-    this.leaveButton();
     this.edited.set(this.open.form().paidNow.length);
   }
 
-  /** Who presses Enter again sooner than one reads is on the way to the end of the form, and pays nothing. */
-  protected goOn(): void {
-    if (this.isRead()) this.begin();
-    else this.done.emit();
-  }
-
-  protected leaveButton(): void {
-    this.isRead = () => true;
+  protected press(event: KeyboardEvent): void {
+    if (event.defaultPrevented || pressedKeys(event) !== 'Ctrl+M' || this.dialogs.isCovered()) return;
+    event.preventDefault();
+    if (this.entry()) this.focus();
+    else this.begin();
   }
 
   protected change(changes: Partial<MoneyPaid>): void {

@@ -32,7 +32,7 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
       [title]="other() | transloco"
       (click)="value.set({ flat: !isFlat(), value: value()?.value ?? 0 }); amount.focus()"
     >
-      {{ isFlat() ? settings().currencySymbol : '%' }}
+      <span [class.off]="isFlat()">%</span> <span [class.off]="!isFlat()">{{ settings().currencySymbol }}</span>
     </button>
   `,
   styles: `
@@ -47,8 +47,15 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
     .btn {
       height: calc(var(--control) - 8px);
       padding: 0 6px;
+      gap: 6px;
       /* The sign behind the rate of a tax is only read; this one can be changed. */
       border: 1px solid var(--line-strong);
+      font-weight: 700;
+      color: var(--ink);
+    }
+    .off {
+      font-weight: 400;
+      color: var(--ink-faint);
     }
   `,
 })
