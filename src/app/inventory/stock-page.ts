@@ -54,6 +54,10 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
       width: auto;
       margin: 0 var(--s3) var(--s3);
     }
+    .choices > .btn {
+      flex: none;
+      margin: var(--s1);
+    }
   `,
 })
 export class StockPage implements OnInit {
@@ -86,6 +90,10 @@ export class StockPage implements OnInit {
     const counts = this.parts.filter(({ part }) => part !== 'untracked').map(({ counted }) => counted()?.found);
     return !this.term() && counts.every((count) => count === 0);
   });
+  /** Whoever misses a product finds out where it is. */
+  protected readonly notCounted = computed(
+    () => this.parts.find(({ part }) => part === 'untracked')!.counted()?.found ?? 0,
+  );
   protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
   protected readonly sort = signal(byName);
   protected readonly view = signal(firstView);

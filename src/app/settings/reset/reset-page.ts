@@ -84,7 +84,10 @@ export class ResetPage {
 
   protected readonly parts = [
     { titleKey: 'RESET_LOCAL_DATA_TXT_TWO', lines: ['RESET_LOCAL_DATA_TXT_THREE', 'RESET_LOCAL_DATA_TXT_FOUR'] },
-    { titleKey: 'PLEASE_NOTE', lines: ['RESET_LOCAL_DATA_TXT_FIVE', 'RESET_LOCAL_DATA_TXT_SIX'] },
+    {
+      titleKey: 'PLEASE_NOTE',
+      lines: ['SERVER_IS_YOUR_BACKUP', 'RESET_LOCAL_DATA_TXT_FIVE', 'RESET_LOCAL_DATA_TXT_SIX'],
+    },
   ];
   protected readonly isBusy = signal(false);
   protected readonly isFetching = signal(false);

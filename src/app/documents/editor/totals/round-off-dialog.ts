@@ -23,6 +23,7 @@ import { roundOffSuggestions, type RoundOff } from './round-off.ts';
       } @empty {
         <p>{{ 'NOTHING_TO_ROUND' | transloco }}</p>
       }
+      <p class="soft">{{ 'ANOTHER_TOTAL' | transloco }}</p>
       <ng-container foot>
         <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
       </ng-container>
@@ -37,6 +38,10 @@ import { roundOffSuggestions, type RoundOff } from './round-off.ts';
     }
     b {
       font-weight: 600;
+    }
+    p + p,
+    .offer + p {
+      margin-top: var(--s3);
     }
     .more {
       color: var(--good);
