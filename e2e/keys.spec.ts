@@ -97,6 +97,17 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await expect(page.getByRole('searchbox'), 'Nothing is done with the one that stays open').toBeFocused();
   for (const keys of ['Control+A', 'Control+X', 'Control+V']) await page.keyboard.press(keys);
   await expect(page.getByRole('searchbox'), 'A number can be pasted').toHaveValue('371');
+
+  // Whoever goes on at once comes back to the one that was open.
+  await go(page, '/sales/sale-10/viewTodayInvoices');
+  await page.getByRole('searchbox').fill('');
+  await expect(page.getByRole('navigation').locator('[aria-current]', { hasText: 'INV-10' })).toBeVisible();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  await expect(page.getByRole('heading', { name: 'INV-7' })).toBeVisible();
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  await page.goBack();
+  await expect(page.getByRole('heading', { name: 'INV-7' })).toBeVisible();
 });
 
 test('what is typed at once finds its list, and the entry of a menu that Enter takes', async ({ page, program }) => {
@@ -653,6 +664,11 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await keys('Backspace');
   await expect(dueDay).not.toHaveValue(inTwentyDays);
   await expect(dueDay).toHaveValue(/\d/);
+  // Whoever has emptied it may choose another day.
+  await dueDay.fill('');
+  await page.locator('app-day-input').filter({ has: dueDay }).getByTitle('Calendar').click();
+  await expect(page.locator('app-calendar')).toBeVisible();
+  await keys('Escape');
   await cross.focus();
   await keys('Enter');
   await expect(due).toBeFocused();

@@ -105,6 +105,23 @@ test('of what nobody has chosen the payment leaves to the invoice that is ticked
   await expect.poll(() => stored<PaymentLink>(page, 'paymentLink').map(({ amount }) => amount)).toEqual([80, 120]);
 });
 
+test('a figure for which nothing is left takes nothing off the others', async ({ page, program }) => {
+  await openShop(page, await openOffice(program));
+  await page.keyboard.press('Alt+K');
+  await page.getByLabel('From', { exact: true }).fill('harb');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('350');
+  const part = (name: string) => page.getByLabel(`Paid for ${name}`);
+  await expect(part('INV-3')).toHaveValue('50.00');
+  for (const [name, amount] of Object.entries({ 'INV-1': '50', 'INV-2': '200', 'INV-3': '100', 'INV-4': '400' }))
+    await part(name).fill(amount);
+  await expect(page.getByRole('alert')).toContainText('Take it off another one first');
+  await part('INV-1').fill('90');
+  await expect(part('INV-2')).toHaveValue('200.00');
+  await expect(part('INV-3')).toHaveValue('100.00');
+  await expect(page.getByRole('alert')).toContainText('Take it off another one first');
+});
+
 test('money finds its documents, and every screen and paper tells the same', async ({ page, program }) => {
   test.slow();
   await openShop(page, await openOffice(program));

@@ -86,8 +86,8 @@ export class OpenMoney extends Payable {
   private readonly opened = this.storedForm();
   private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
   readonly form = signal<MoneyDraft>(this.start);
-  /** The form as it stood when nothing of it had been typed. */
-  private readonly safe = signal(this.start);
+  /** The form as it stood when nothing of it had been typed. What was typed elsewhere and came along can be lost. */
+  private readonly safe = signal(this.opened ? this.start : { ...this.start, amount: null, notes: '' });
   readonly isTouched = computed(() => !same(this.form(), this.safe()));
 
   readonly what = computed((): MoneyKind => moneyKinds[this.form().kind]);

@@ -57,6 +57,7 @@ test.each([
   ['what is hardly open', 0, 100.6, 100.3, 0.3, [101, 0]],
   ['to the cent', 2, 100.8, 33.4, 67.4, [33.4, 67.4]],
   ['unless a whole amount would be another one', 0, 2012.5, 15, 1997.5, [15, 1998]],
+  ['nor a tenth', 1, 2012.35, 15.1, 1997.25, [15.1, 1997.2]],
 ])('what is shown adds up: %s', (_, dashBoardRoundOff, total, paid, unpaid, shown) => {
   const settings = { ...defaultDeviceSettings(0), dashBoardRoundOff };
   const figures = { sales: { total, paid, unpaid } } as Dashboard;

@@ -1,5 +1,5 @@
 import { dashboardWidget } from '../../../books/core/settings/dashboard-widgets.ts';
-import { roundToEven } from '../../../books/core/money/rounding.ts';
+import { round2, roundToEven } from '../../../books/core/money/rounding.ts';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Dashboard, Invoiced, NamedAmount, Ordered, ProfitFigures } from '../../../books/reports/dashboard.ts';
@@ -59,7 +59,7 @@ function paidAndUnpaid(figures: Invoiced | undefined, { dashBoardRoundOff: place
   if (!figures) return [{ titleKey: 'PAID' }, { titleKey: 'UNPAID' }];
   const unpaid = roundToEven(figures.unpaid, places);
   const rest = roundToEven(roundToEven(figures.total, places) - unpaid, places);
-  const isRounded = Math.abs(rest - figures.paid) < 10 ** -places;
+  const isRounded = round2(Math.abs(rest - figures.paid)) < 10 ** -places;
   return [
     { titleKey: 'PAID', amount: isRounded ? rest : roundToEven(figures.paid, places) },
     { titleKey: 'UNPAID', amount: unpaid },

@@ -224,13 +224,16 @@ export class OpenPayment {
     const wishes = new Map(this.takes());
     if (amount > 0) wishes.set(record, round2(amount));
     else wishes.delete(record);
-    // What was typed and did not fit yet takes what the others leave from now on.
     const excess = this.excess()?.record;
-    const last = excess === undefined || excess === record ? record : excess;
-    if (last !== record) wishes.set(last, this.draft().wishes!.get(last)!);
+    if (excess !== undefined && excess !== record) {
+      // What was typed and did not fit yet takes what the others leave from now on, unless this does not fit either.
+      const waiting = new Map(wishes).set(excess, this.draft().wishes!.get(excess)!);
+      this.change({ wishes: waiting, ticked: [], last: excess });
+      if ([...wishes].every(([key, part]) => key === excess || this.takes().get(key) === part)) return;
+    }
     // Where nothing was typed yet and nothing is ticked any more, nobody has said anything.
     const isNone = this.draft().amount === null && !wishes.size;
-    this.change({ wishes: isNone ? null : wishes, ticked: [], last });
+    this.change({ wishes: isNone ? null : wishes, ticked: [], last: record });
   }
 
   /** Something else was done for the customer, and is stored: without an amount or a note nothing was written here. */

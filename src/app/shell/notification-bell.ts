@@ -31,7 +31,7 @@ import { reasons } from './notifications.ts';
     <mat-menu #panel xPosition="before" class="wide">
       <p class="title" role="presentation">{{ 'NOTIFICATIONS' | transloco }}</p>
       @for (one of waiting(); track one.titleKey) {
-        <a mat-menu-item [routerLink]="one.address" (click)="handOverAll(books)">
+        <a mat-menu-item [routerLink]="one.address" (click)="one.isOfAllTime && handOverAll(books)">
           <span class="one">
             <app-icon [name]="one.icon" />
             <span>

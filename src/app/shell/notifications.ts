@@ -18,6 +18,8 @@ interface Reason {
   titleKey: string;
   textKey: string;
   address: string;
+  /** Its list can be narrowed to a period, and all of it was counted. */
+  isOfAllTime?: true;
   isFor?: (settings: DeviceSettings) => boolean;
   find: (questions: Questions) => Promise<Found | null> | Found;
 }
@@ -58,6 +60,7 @@ export const reasons: readonly Reason[] = [
     titleKey: 'OVERDUE_SALES',
     textKey: 'YOU_HAVE_N_OVERDUE_SALES',
     address: '/sales/overdue-list',
+    isOfAllTime: true,
     find: inList('sales', 'overdue'),
   },
   {
@@ -90,6 +93,7 @@ export const reasons: readonly Reason[] = [
     titleKey: 'OVERDUE_PURCHASES',
     textKey: 'YOU_HAVE_N_OVERDUE_PURCHASES',
     address: '/purchases/overdue-list',
+    isOfAllTime: true,
     isFor: buys,
     find: inList('purchases', 'overdue'),
   },
@@ -128,6 +132,7 @@ export const reasons: readonly Reason[] = [
     titleKey: 'PENDING_STORE_ORDERS',
     textKey: 'YOU_HAVE_N_PENDING_STORE_ORDERS',
     address: '/ecom-sale-order',
+    isOfAllTime: true,
     find: async (questions) => counted(await questions.ask('pendingStoreOrders')),
   },
 ];

@@ -1,6 +1,6 @@
 import type { ComponentType } from '@angular/cdk/portal';
 import { Location } from '@angular/common';
-import { inject, Injectable, type Injector } from '@angular/core';
+import { ApplicationRef, inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig, type MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom, Subject } from 'rxjs';
@@ -118,7 +118,10 @@ export class Dialogs {
     }
     const note = (event: Event) => (this.done = { at: event.timeStamp, isWriting: event instanceof InputEvent });
     for (const done of ['keydown', 'pointerdown', 'input']) document.addEventListener(done, note, { capture: true });
+    const app = inject(ApplicationRef);
     inject(Location).subscribe(() => {
+      // Quick hands have just closed one that still stands there as open.
+      app.tick();
       const hasMenu = !!document.querySelector(menuOpener);
       // As by a click beside it.
       if (hasMenu) document.querySelector<HTMLElement>('.cdk-overlay-transparent-backdrop')?.click();

@@ -12,8 +12,8 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router, RouterLink } from '@angular/router';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, NavigationStart, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOfMoment, stampOf, today } from '../../../../books/core/days/days.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -217,10 +217,14 @@ export class DocumentView {
     // Whoever comes back, also from a payment, finds the one that was open. Browsers refuse an address for each step of a
     // key that is held down.
     effect((whenOver) => {
-      const address = placeOf(this.screen.places.view, this.active());
-      const timer = setTimeout(() => this.keepAddress(address), this.keptAt + 200 - performance.now());
+      this.active();
+      const timer = setTimeout(() => this.keepAddress(), this.keptAt + 200 - performance.now());
       whenOver(() => clearTimeout(timer));
     });
+    // Quick hands are gone before that.
+    this.router.events
+      .pipe(takeUntilDestroyed())
+      .subscribe((event) => event instanceof NavigationStart && this.keepAddress());
     effect(() => {
       const [keys, row] = [this.pressed(), this.row()];
       if (!keys || !row) return;
@@ -230,9 +234,12 @@ export class DocumentView {
     });
   }
 
-  private keepAddress(address: string): void {
+  private keepAddress(): void {
+    const address = placeOf(this.screen.places.view, this.active());
+    // The browser has already left it when somebody goes back.
+    const isLeft = this.router.currentNavigation()?.trigger === 'popstate';
+    if (isLeft || this.location.path().split('?')[0] === address) return;
     this.keptAt = performance.now();
-    if (this.router.currentNavigation() || this.location.path().split('?')[0] === address) return;
     this.location.replaceState(address, '', history.state);
   }
 

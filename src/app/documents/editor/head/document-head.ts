@@ -34,6 +34,15 @@ const countOfDays = /^\d{1,3}$/;
 /** Before them, as the value of their choice: other terms have a number. */
 const inDays = 'in ';
 
+/** Who only looks into another window is still in the field, and who is asked something comes back to it. */
+function staysIn({ currentTarget, relatedTarget }: FocusEvent): boolean {
+  const field = currentTarget as Element;
+  const next = relatedTarget as Element | null;
+  return (
+    [next, document.activeElement].some((place) => field.contains(place)) || !!next?.closest('mat-dialog-container')
+  );
+}
+
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
   selector: 'app-document-head',
@@ -105,6 +114,7 @@ export class DocumentHead {
     return writtenOff > 0 ? 'NAME_HAS_WRITE_OFF' : null;
   });
 
+  private isDayTakenAway = false;
   /** The day, as far as it was typed where terms are chosen. */
   private spelled = '';
   /** Days that were typed and have no terms are further choices, until the list is left: then the day itself stands there. */
@@ -191,13 +201,9 @@ export class DocumentHead {
     else if (+terms !== ownDay || isByHand) this.setTerms(+terms);
   }
 
-  /** Who only looks into another window is still in the list, and who is asked something comes back to it. */
-  protected leaveTerms({ currentTarget, relatedTarget }: FocusEvent): void {
-    const list = currentTarget as HTMLSelectElement;
-    const next = relatedTarget as Element | null;
-    if ([next, document.activeElement].some((place) => list.contains(place)) || next?.closest('mat-dialog-container'))
-      return;
-    this.askForDay(+list.value);
+  protected leaveTerms(event: FocusEvent): void {
+    if (staysIn(event)) return;
+    this.askForDay(+(event.currentTarget as HTMLSelectElement).value);
     this.typedDays.set([]);
   }
 
@@ -207,6 +213,7 @@ export class DocumentHead {
   }
 
   protected setTerms(dueDateFlag: number): void {
+    this.isDayTakenAway = false;
     if (dueDateFlag === ownDay) this.typedDays.set([]);
     this.open.change({
       dueDateFlag,
@@ -230,9 +237,14 @@ export class DocumentHead {
     this.spelled = '';
   }
 
-  /** Whoever takes the day away wants none. */
   protected setDueDay(day: Day | null): void {
-    if (day) this.open.change({ dueDate: stampOf(day) });
-    else this.setTerms(0);
+    this.isDayTakenAway = !day;
+    this.open.change({ dueDate: day ? stampOf(day) : null });
+  }
+
+  /** Whoever takes the day away wants none, unless another one is chosen in its calendar. */
+  protected leaveDueDay(event: FocusEvent): void {
+    const isChoosing = !!(event.relatedTarget as Element | null)?.closest('app-calendar');
+    if (this.isDayTakenAway && !isChoosing && !staysIn(event)) this.setTerms(0);
   }
 }

@@ -157,6 +157,8 @@ export class LineDialog {
     if (this.problem() && this.spentOn()?.isTypedIn()) return;
     const figures = this.figures();
     this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
+    // Enter has led on from there.
+    if (this.problem()?.includes('QUANTITY')) this.qty()?.focus();
     if (this.problem() || this.exceeds()) return;
     const { inventoryEnable, openingStockQty, openingStockRate } = this.stock();
     const isWorthless = inventoryEnable && openingStockQty && !openingStockRate;

@@ -323,23 +323,21 @@ export class LineEntry {
   }
 
   protected enterAsset(): void {
-    this.enterElsewhere('purchase-fixed-asset', (typed) => typed);
+    const { form, decimals, taxes } = this.open;
+    this.enterElsewhere('purchase-fixed-asset', asAsset(this.draft(), form(), decimals(), taxes.isClaimed));
   }
 
+  /** All that was typed is taken out: no tax comes back of it. */
   protected enterWithdrawal(): void {
-    this.enterElsewhere('owner-withdraw-money', ({ amount, date, money, name, notes }) => ({
-      amount,
-      date,
-      money,
-      notes: notes || name,
-    }));
+    const { createDate: date, paidFrom: money } = this.open.form();
+    const { productName, description, rate: amount } = this.draft();
+    const notes = [productName, description].filter(Boolean).join(', ');
+    this.enterElsewhere('owner-withdraw-money', { amount, date, money, notes });
   }
 
   /** What was typed goes along; only what else stands on the document would be lost. */
-  private enterElsewhere(kind: MoneyKindName, along: (typed: ReturnType<typeof asAsset>) => Params): void {
+  private enterElsewhere(kind: MoneyKindName, queryParams: Params): void {
     if (this.amounts.hold(this.host)) return;
-    const { form, decimals, taxes } = this.open;
-    const queryParams = along(asAsset(this.draft(), form(), decimals(), taxes.isClaimed));
     this.open.giveAway(['party', 'paidFrom', 'createDate', 'taxes']);
     void this.router.navigate(['/capital-transaction/add-transaction', kind], { queryParams });
   }
