@@ -166,7 +166,7 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
     ['/settings/invoice-theme', 'Invoice look'],
   ]) {
     await go(page, address);
-    const menu = page.locator('[arrowsteps]');
+    const menu = page.getByRole('main').locator('[arrowsteps]');
     const open = menu.locator('[aria-current]');
     await expect(open).toHaveText(name);
     const names = await menu.locator('a, button').allInnerTexts();

@@ -77,7 +77,11 @@ const ageing = ({ report, store, partyKey, owed, asset, hasAssets }: Ageing): Re
       total: total(sums) / 100,
     });
     const rows = [...people]
-      .map(([account, sums]) => ({ name: nameOf(account), ...valuesOf(sums) }))
+      .map(([account, sums]) => ({
+        name: nameOf(account),
+        ...valuesOf(sums),
+        address: `/view-ledger?accountKey=${encodeURIComponent(account)}`,
+      }))
       .sort((a, b) => b.total - a.total || compare(a.name, b.name));
     const whole = fields.map((_, place) => sumOf([...people.values()], (sums) => sums[place]));
     const days = { from: overdueAfter, to: longOverdueAfter };

@@ -66,7 +66,8 @@ function dealings(turnover: readonly Turnover[]) {
   const invoiced = (store: StoreName, broughtBack: StoreName): Invoiced => {
     const total = centsOf(of(store)) - centsOf(of(broughtBack));
     const rest = sumOf(of(store), (row) => row.rest) - sumOf(of(broughtBack), (row) => row.rest);
-    return { total: total / 100, paid: (total - rest) / 100, unpaid: rest / 100 };
+    // What came back may have paid for what was written before.
+    return { total: total / 100, paid: Math.max(0, total - rest) / 100, unpaid: rest / 100 };
   };
   const { pending, partlyDelivered, delivered, completedByHand } = orderStatus;
   const ordered = (store: StoreName): Ordered => ({

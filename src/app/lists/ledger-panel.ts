@@ -1,7 +1,9 @@
 import { booleanAttribute, Component, computed, inject, input } from '@angular/core';
+import { moneyText } from '../../../books/core/money/money-text.ts';
 import { cellText } from '../../../books/core/tables/table.ts';
 import { dayLabel } from '../../../books/core/days/typed-day.ts';
 import { onPaper, type LedgerAnswer, type LedgerRow } from '../../../books/lists/ledger.ts';
+import { Books } from '../core/books/books.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
 import { ledgerImports, LedgerView } from './ledger-view.ts';
@@ -19,6 +21,7 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   readonly account = input.required<string>();
   readonly isFixed = input(false, { transform: booleanAttribute });
 
+  private readonly books = inject(Books);
   private readonly lookups = inject(Lookups);
   private readonly records = inject(Records);
   private readonly vouchers = inject(Vouchers);
@@ -45,6 +48,19 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.questions.ask('ledgerKeys', wanted);
 
   protected override onPaper = onPaper;
+  /** Debit and credit tell a customer little. */
+  protected override remark = () => {
+    const { closing, closedOn, columns } = this.ledger()!;
+    const telling = columns.find(({ field }) => field === 'balance')!;
+    if (!closing || telling.kind !== 'owed' || telling.isUnnamed) return undefined;
+    const wording = this.questions.wording();
+    const [debtor, creditor] = [this.name(), String(this.books.singleton('organization')?.['org_name'] ?? '')];
+    return this.say('WHO_OWES_WHOM_ON', {
+      ...(closing > 0 ? { debtor, creditor } : { debtor: creditor, creditor: debtor }),
+      amount: moneyText(Math.abs(closing), wording),
+      day: dayLabel(closedOn, wording.dateFormat === 1, wording.language),
+    });
+  };
 
   protected open({ key }: LedgerRow): void {
     if (key) void this.vouchers.open({ key, isFixed: this.isLocked(), query: '?redirectType=account-list' });

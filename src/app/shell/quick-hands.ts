@@ -11,12 +11,24 @@ export const provideQuickHands = () =>
   provideEnvironmentInitializer(() => {
     const app = inject(ApplicationRef);
     const ahead = inject(KeysAhead);
-    window.addEventListener('pointerdown', () => app.tick(), { capture: true });
+    window.addEventListener('pointerdown', touch, { capture: true });
     keepSecondClicks();
     keepPressed();
     window.addEventListener('keydown', press, { capture: true });
+    document.addEventListener('focusin', mark);
+
+    let isByTab = false;
+    function touch(): void {
+      isByTab = false;
+      app.tick();
+    }
+    /** Browsers have Tab mark what fields of one line hold; some of these take a second one. */
+    function mark({ target }: FocusEvent): void {
+      if (isByTab && target instanceof HTMLTextAreaElement && target.rows === 1) target.select();
+    }
 
     function press(event: KeyboardEvent): void {
+      isByTab = event.key === 'Tab';
       if (event.repeat && isOnePress(event)) {
         event.preventDefault();
         return event.stopImmediatePropagation();

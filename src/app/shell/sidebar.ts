@@ -1,6 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
 import { InSight } from '../core/look/in-sight.ts';
@@ -46,7 +47,7 @@ const sections: readonly (readonly Group[])[] = [
 /** The menu of everything that this organisation can open. */
 @Component({
   selector: 'app-sidebar',
-  imports: [Icon, InSight, PosSwitch, RouterLink, TranslocoPipe],
+  imports: [ArrowSteps, Icon, InSight, PosSwitch, RouterLink, TranslocoPipe],
   templateUrl: './sidebar.html',
   styleUrl: './sidebar.css',
 })
