@@ -83,11 +83,9 @@ export class ResetPage {
   private readonly texts = inject(TranslocoService);
 
   protected readonly parts = [
+    { titleKey: 'YOUR_BACKUP', lines: ['SERVER_IS_YOUR_BACKUP'] },
     { titleKey: 'RESET_LOCAL_DATA_TXT_TWO', lines: ['RESET_LOCAL_DATA_TXT_THREE', 'RESET_LOCAL_DATA_TXT_FOUR'] },
-    {
-      titleKey: 'PLEASE_NOTE',
-      lines: ['SERVER_IS_YOUR_BACKUP', 'RESET_LOCAL_DATA_TXT_FIVE', 'RESET_LOCAL_DATA_TXT_SIX'],
-    },
+    { titleKey: 'PLEASE_NOTE', lines: ['RESET_LOCAL_DATA_TXT_FIVE', 'RESET_LOCAL_DATA_TXT_SIX'] },
   ];
   protected readonly isBusy = signal(false);
   protected readonly isFetching = signal(false);
