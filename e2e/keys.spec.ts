@@ -678,10 +678,14 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await expect(page.getByRole('option', { name: 'In 120 days' })).toBeFocused();
   await keys('Tab');
   await expect(page.getByRole('textbox', { name: 'Due' })).toHaveValue(dayLabel(addDays(today(), 120), false, 'en'));
+  // Whoever goes on from the calendar and has chosen none wants none.
+  await dueDay.fill('');
+  await page.locator('app-day-input').filter({ has: dueDay }).getByTitle('Calendar').click();
+  await expect(page.locator('app-calendar :focus')).toBeVisible();
+  await reference.click();
+  await expect(due.locator('option:checked')).toHaveText('No due date');
   // What is no choice at all changes nothing, and that is said where it was typed.
-  await cross.focus();
-  await keys('Enter');
-  await expect(due).toBeFocused();
+  await due.focus();
   await page.keyboard.type('30x');
   await keys('Tab');
   await expect(due.locator('option:checked')).toHaveText('No due date');

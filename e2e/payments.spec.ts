@@ -116,9 +116,12 @@ test('a figure for which nothing is left takes nothing off the others', async ({
   for (const [name, amount] of Object.entries({ 'INV-1': '50', 'INV-2': '200', 'INV-3': '100', 'INV-4': '400' }))
     await part(name).fill(amount);
   await expect(page.getByRole('alert')).toContainText('Take it off another one first');
-  await part('INV-1').fill('90');
+  // Nor does its first digit alone, for which there was room.
+  await part('INV-1').selectText();
+  await page.keyboard.type('90');
   await expect(part('INV-2')).toHaveValue('200.00');
   await expect(part('INV-3')).toHaveValue('100.00');
+  await expect(part('INV-4')).toHaveValue('');
   await expect(page.getByRole('alert')).toContainText('Take it off another one first');
 });
 

@@ -511,3 +511,14 @@ test('what there was of a new product has cost what its purchase says; where not
   await page.keyboard.press('Enter');
   await expect.poll(made).toMatchObject({ productName: 'Saddle', openingStockQty: 7, openingStockRate: 25 });
 });
+
+test('from the stock on hand one gets to the products that nobody counts yet', async ({ page, program }) => {
+  const office = await openShop(program);
+  await enter(page, office);
+  await page.keyboard.press('Shift+I');
+  await page.getByRole('searchbox').press('ArrowDown');
+  await expect(line(page, 'Brass hinge')).toBeFocused();
+  await page.getByRole('link', { name: 'Count more products' }).focus();
+  await page.keyboard.press('Enter');
+  await page.waitForURL(/manage-inventory$/);
+});

@@ -90,10 +90,6 @@ export class StockPage implements OnInit {
     const counts = this.parts.filter(({ part }) => part !== 'untracked').map(({ counted }) => counted()?.found);
     return !this.term() && counts.every((count) => count === 0);
   });
-  /** Whoever misses a product finds out where it is. */
-  protected readonly notCounted = computed(
-    () => this.parts.find(({ part }) => part === 'untracked')!.counted()?.found ?? 0,
-  );
   protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
   protected readonly sort = signal(byName);
   protected readonly view = signal(firstView);
@@ -162,7 +158,7 @@ export class StockPage implements OnInit {
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
     if (target.matches('input')) return this.table()?.goOnFromSearch(event, this.asked.whenThere);
-    if (!target.matches('select, button') && this.table()?.press(pressedKeys(event))) event.preventDefault();
+    if (!target.matches('select, button, a') && this.table()?.press(pressedKeys(event))) event.preventDefault();
   }
 
   /** All products, whichever are shown: it is the list that goes to whoever does the accounts. */

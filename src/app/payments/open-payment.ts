@@ -92,6 +92,9 @@ export class OpenPayment {
   private readonly safe = signal(this.before ? this.start : { ...this.start, amount: null, note: '' });
   readonly isTouched = computed(() => !same(told(this.draft()), told(this.safe())));
 
+  /** The part that was typed last: what the draft was before, and what it has become. */
+  private typed: { record: string; before: PaymentDraft; draft: PaymentDraft } | null = null;
+
   readonly party = computed(() => this.office().account(this.draft().party));
   private readonly ownLinks = computed(() =>
     this.storedKey ? this.office().linksOf([this.storedKey]).of(this.storedKey) : [],
@@ -220,7 +223,16 @@ export class OpenPayment {
     this.change({ wishes: isDone ? new Map() : all, ticked: [], last: undefined });
   }
 
-  wish(record: string, amount: number): void {
+  /** Each key makes another figure of the one before: all of them take the place of what stood there when typing began. */
+  type(record: string, amount: number): void {
+    const isBegun = this.typed?.record === record && this.typed.draft === this.draft();
+    const before = isBegun ? this.typed!.before : this.draft();
+    this.draft.set(before);
+    this.wish(record, amount);
+    this.typed = { record, before, draft: this.draft() };
+  }
+
+  private wish(record: string, amount: number): void {
     const wishes = new Map(this.takes());
     if (amount > 0) wishes.set(record, round2(amount));
     else wishes.delete(record);

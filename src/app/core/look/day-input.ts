@@ -75,7 +75,7 @@ import { Wrong } from './wrong.ts';
       [cdkConnectedOverlayOrigin]="box"
       [cdkConnectedOverlayOpen]="isOpen()"
       (detach)="isOpen() && close()"
-      (overlayOutsideClick)="isOpen.set(false)"
+      (overlayOutsideClick)="leaveCalendar()"
     >
       @defer {
         <app-calendar
@@ -215,6 +215,12 @@ export class DayInput {
     this.finish();
     this.field().nativeElement.dispatchEvent(new Event('change', { bubbles: true }));
     this.close();
+  }
+
+  /** It stands elsewhere on the page: who goes on from there has left the field, too. */
+  protected leaveCalendar(): void {
+    this.isOpen.set(false);
+    this.host.dispatchEvent(new FocusEvent('focusout', { relatedTarget: document.activeElement }));
   }
 
   protected close(): void {

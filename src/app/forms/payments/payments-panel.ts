@@ -157,7 +157,7 @@ export class PaymentsPanel {
 
   /** Enter has come from the goods. Nobody pays by passing: only a payment that is being written lies on the way. */
   lead(): void {
-    if (this.entry()) this.focus();
+    if (this.isBegun()) this.focus();
     else this.done.emit();
   }
 
@@ -170,7 +170,9 @@ export class PaymentsPanel {
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
+  /** What is being saved is complete: a payment that comes then is for the next screen. */
   protected begin(): void {
+    if (this.dialogs.isSavingForm()) return;
     this.edited.set(this.open.form().paidNow.length);
   }
 

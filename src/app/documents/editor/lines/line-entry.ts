@@ -327,12 +327,16 @@ export class LineEntry {
     this.enterElsewhere('purchase-fixed-asset', asAsset(this.draft(), form(), decimals(), taxes.isClaimed));
   }
 
-  /** All that was typed is taken out: no tax comes back of it. */
+  /** All that was paid is taken out: no tax comes back of it. */
   protected enterWithdrawal(): void {
-    const { createDate: date, paidFrom: money } = this.open.form();
-    const { productName, description, rate: amount } = this.draft();
-    const notes = [productName, description].filter(Boolean).join(', ');
-    this.enterElsewhere('owner-withdraw-money', { amount, date, money, notes });
+    const { form, decimals } = this.open;
+    const { amount, date, money, name, notes } = asAsset(this.draft(), form(), decimals(), () => false);
+    this.enterElsewhere('owner-withdraw-money', {
+      amount,
+      date,
+      money,
+      notes: [name, notes].filter(Boolean).join(', '),
+    });
   }
 
   /** What was typed goes along; only what else stands on the document would be lost. */
