@@ -91,6 +91,7 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await search.press('Enter');
   const sold = page.getByRole('grid', { name: 'Sale Account' });
   await sold.getByRole('button', { name: 'Date' }).click();
+  await expect(sold.getByRole('row').nth(1)).toContainText('Carried forward');
   const corrected = sold.getByRole('row', { name: /INV-9\b/ });
   for (const leave of ['Escape', 'Control+S']) {
     await corrected.focus();

@@ -242,7 +242,7 @@ export class AccountListComponent implements OnInit {
 
   protected press(event: KeyboardEvent): void {
     const isSearch = (event.target as HTMLElement).matches('input');
-    if (isSearch) return this.table()?.goOnFromSearch(event, this.asked.whenThere);
+    if (isSearch) return this.asked.goOnFromSearch(event, this.table);
     const keys = pressedKeys(event);
     if (this.table()?.press(keys)) return event.preventDefault();
     const row = this.table()?.focusedRow();

@@ -157,7 +157,7 @@ export class StockPage implements OnInit {
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
-    if (target.matches('input')) return this.table()?.goOnFromSearch(event, this.asked.whenThere);
+    if (target.matches('input')) return this.asked.goOnFromSearch(event, this.table);
     if (!target.matches('select, button, a') && this.table()?.press(pressedKeys(event))) event.preventDefault();
   }
 

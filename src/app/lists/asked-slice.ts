@@ -1,5 +1,6 @@
 import { afterRenderEffect, computed, effect, inject, Injector, signal, untracked } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { Questions } from './questions.ts';
 
 /** A screen that is drawn once, with its rows, opens sooner than one that is drawn before they come. */
@@ -44,7 +45,7 @@ export class AskedSlice<Answer, Wanted = unknown> {
   }
 
   /** Quick hands go on to what they have looked for before it is there. */
-  readonly whenThere = (goOn: () => void): void => {
+  private readonly whenThere = (goOn: () => void): void => {
     if (!this.isBehind()) return goOn();
     const waiting = afterRenderEffect(
       () => {
@@ -55,6 +56,14 @@ export class AskedSlice<Answer, Wanted = unknown> {
       { injector: this.injector },
     );
   };
+
+  /** From the search field into its table, which may not be there before the first rows. */
+  goOnFromSearch(event: KeyboardEvent, table: () => { goOn(keys: string): void } | undefined): void {
+    const keys = pressedKeys(event);
+    if (!['Enter', 'ArrowDown'].includes(keys)) return;
+    event.preventDefault();
+    this.whenThere(() => table()?.goOn(keys));
+  }
 
   tryAgain(): void {
     this.tries.update((count) => count + 1);

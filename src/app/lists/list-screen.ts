@@ -45,6 +45,8 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   /** Of an empty list: what belongs here, and how to begin. */
   emptyTitleKey: string;
   emptyTextKey: string;
+  /** What people look for here and find elsewhere. */
+  seeAlso?: { address: string; titleKey: string };
   /** Where a whole list of them is brought in from a spreadsheet. */
   upload?: string;
   /** Where its records come from, when it has no form for new ones. */

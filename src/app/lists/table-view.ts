@@ -30,7 +30,6 @@ import {
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import { Icon } from '../core/look/icon.ts';
 import { isMarkingText } from '../core/look/marking-text.ts';
-import { pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { ColumnRoom, isSharing } from './column-room.ts';
 import { Questions } from './questions.ts';
@@ -435,12 +434,10 @@ export class TableView<Row extends object> {
     return !!row;
   }
 
-  /** What leads on from the field that searches it. */
-  goOnFromSearch(event: KeyboardEvent, whenThere: (goOn: () => void) => void): void {
-    const keys = pressedKeys(event);
-    if (!['Enter', 'ArrowDown'].includes(keys)) return;
-    event.preventDefault();
-    whenThere(() => (keys === 'Enter' ? this.enterFound() : this.press(keys)));
+  /** By a key that leads on from the field that searches it. */
+  goOn(keys: string): void {
+    if (keys === 'Enter') this.enterFound();
+    else this.press(keys);
   }
 
   /** Answers whether the keys mean something to the table itself. */

@@ -14,6 +14,7 @@ const customers = {
   emptyTitleKey: 'NO_CUSTOMERS_YET',
   emptyIcon: 'group',
   create: { address: '/clients/1/add', titleKey: 'NEW_CUSTOMER' },
+  seeAlso: { address: '/accounts/receivable-payable/1', titleKey: 'WHO_OWES_WHOM' },
   upload: '/batch-upload/client',
   report: { titleKey: 'CUSTOMERS', name: 'Customer List Report', file: 'Customer report' },
 } as const;
@@ -22,6 +23,7 @@ const suppliers = {
   emptyTitleKey: 'NO_SUPPLIERS_YET',
   emptyIcon: 'local_shipping',
   create: { address: '/clients/2/add', titleKey: 'NEW_SUPPLIER' },
+  seeAlso: { address: '/accounts/receivable-payable/2', titleKey: 'WHO_OWES_WHOM' },
   upload: '/batch-upload/supplier',
   report: { titleKey: 'SUPPLIERS', name: 'Supplier List Report', file: 'Supplier report' },
 } as const;

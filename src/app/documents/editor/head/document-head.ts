@@ -148,7 +148,10 @@ export class DocumentHead {
     event.preventDefault();
     // A new one is asked about once the document is saved.
     if (this.open.form().party || this.party().newName() || this.open.kind.asks.paidFrom) this.done.emit();
-    else this.focus();
+    else {
+      this.focus();
+      this.party().open();
+    }
   }
 
   /** Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. */

@@ -353,7 +353,7 @@ export class LineEntry {
     return answer;
   }
 
-  private begin(): void {
+  protected begin(): void {
     for (const field of [this.qty(), this.rate(), this.discount()]) field?.clear();
     const steppedBack = this.steppedBack.shift();
     if (steppedBack) return this.takeUp(steppedBack);
