@@ -77,7 +77,8 @@ import { Wrong } from './wrong.ts';
       (detach)="isOpen() && close()"
       (overlayOutsideClick)="leaveCalendar()"
     >
-      @defer {
+      <!-- Whoever has pressed waits for it: a busy browser has no idle moment. -->
+      @defer (on immediate) {
         <app-calendar
           #calendar
           class="drop"
