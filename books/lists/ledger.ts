@@ -216,11 +216,12 @@ export function ledgerRows(
     balance: opening / 100,
   };
   const [newest] = source.postedOn(account.uniqueKeyOfAccount, from, to, { newestFirst: true, count: 1 });
-  const closedOn = closingDay(to, newest ? dayNumbered(newest.day) : from);
+  const newestDay = newest ? dayNumbered(newest.day) : from;
+  const [end, known] = [closingDay(to, newestDay), closingDay('', newestDay)];
   const last: LedgerRow = {
     ...blank,
     look: 'result',
-    day: closedOn,
+    day: end,
     what: { say: 'CARRIED_FORWARD' },
     // With what was brought forward both sides add up, and differ by the balance.
     debit: (moved.debit + Math.max(0, opening)) / 100,
@@ -233,7 +234,8 @@ export function ledgerRows(
     columns: columnsFor(account),
     found: count + 2,
     closing: closing / 100,
-    closedOn,
+    // Nobody knows yet how it will stand at the end of this month.
+    closedOn: end < known ? end : known,
     isLocked: !canChange,
   };
   if (question.keys) {

@@ -134,6 +134,8 @@ test('a ledger brings its balance along and carries it on, whatever is shown of 
 
   const tomorrow = addDays(today(), 1);
   expect(ledgerOf('till').closedOn).toBe(today());
+  expect(ledgerOf('till', '2026-04-01', '2026-04-30').closedOn, 'The month is not over yet').toBe(today());
+  expect(ledgerOf('till', '2026-04-01', '2026-04-10').closedOn).toBe('2026-04-10');
   pay(debit, 1, tomorrow);
   expect(ledgerOf('till').closedOn).toBe(tomorrow);
 });
