@@ -68,6 +68,7 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   await page.getByRole('main').evaluate((main) => main.scrollTo(0, main.scrollHeight));
   await expect(dashboard(page)).not.toBeInViewport();
   await page.getByRole('navigation').getByRole('link', { name: 'Settings' }).click();
+  await page.waitForURL(/settings/);
   await expect(page.getByRole('heading', { level: 1 })).toBeInViewport({ ratio: 1 });
   await page.goBack();
   await expect(dashboard(page)).toBeVisible();
