@@ -245,6 +245,8 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.keyboard.press('Alt+I');
   await page.getByRole('button', { name: 'Keep count of stock' }).press('Enter');
   await expect(page.getByLabel('Opening stock', { exact: true })).toBeFocused();
+  // The others are not counted by themselves.
+  await expect(page.getByRole('link', { name: 'Count more products' })).toBeVisible();
 });
 
 test('who was entered by a slip is deleted from the list, and the keys go on with the next', async ({

@@ -62,6 +62,13 @@ export class ProductFields {
     const isOn = await this.service.changeSettings(countStock(true));
     if (!this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' })) return;
     this.open.change({ inventoryEnable: true });
+    const own = this.open.form().uniqueKeyProduct;
+    const others = this.records
+      .office()
+      .rows('product')
+      .filter(({ enable, enableInvoice, uniqueKeyProduct: key }) => !enable && !enableInvoice && key !== own);
+    const way = { address: '/inventory/manage-inventory', titleKey: 'ENABLE_INVENTORY_FOR_MORE_PRODUCTS' };
+    if (others.length) this.notices.warn('OTHERS_NOT_COUNTED', true, { count: others.length }, [way]);
     afterNextRender(() => isElsewhere() || this.stock()?.focus(), { injector: this.injector });
   }
 
