@@ -6,6 +6,11 @@ import { keysText } from '../core/keys-text.ts';
 import { placeGroups, placesOf, type Place } from '../core/places.ts';
 import { Navigation } from './navigation.ts';
 
+const inLists = [
+  { titleKey: 'FROM_ROW_TO_ROW', keys: '↑+↓' },
+  { titleKey: 'OPEN_THE_ROW', keys: 'Enter' },
+];
+
 /** All keys that open something for this organisation, in the order of the menu. */
 @Component({
   selector: 'app-shortcut-keys-list',
@@ -56,6 +61,7 @@ export class ShortcutKeysListComponent {
   private readonly navigation = inject(Navigation);
   protected readonly keysText = keysText;
   protected readonly groups = [
+    inLists,
     ...placeGroups.map((group) => placesOf(group).filter((place) => place.keys && this.navigation.isOpen(place))),
     inject<readonly Pick<Place, 'titleKey' | 'keys'>[]>(MAT_DIALOG_DATA),
   ].filter((rows) => rows.length);
