@@ -1,3 +1,4 @@
+import type { Row } from '../../../protocol/rows.ts';
 /** What else changes when someone chooses a country, a currency, a financial year, or what is used at all. */
 import { withParts, type Chosen, type ChosenParts } from './chosen.ts';
 import { countryOf, formatsOf, hasPayPalMe, india, otherCountry, type Country } from './countries.ts';
@@ -103,6 +104,9 @@ export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number
 
 /** In which month years usually begin there. */
 export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
+
+/** Of a product that was there before, what there is of it is only counted once somebody says so. */
+export const isUncounted = ({ enable, enableInvoice }: Row): boolean => !enable && !enableInvoice;
 
 /** What changes with counting stock: whoever begins is warned before there is less than none. */
 export const countStock = (isOn: boolean): Partial<DeviceSettings> =>

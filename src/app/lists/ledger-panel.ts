@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, computed, inject, input } from '@angular/core';
+import type { Day } from '../../../books/core/days/days.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { cellText } from '../../../books/core/tables/table.ts';
 import { dayLabel } from '../../../books/core/days/typed-day.ts';
@@ -39,27 +40,28 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
     const column = ledger.columns.find(({ field }) => field === 'balance')!;
     const closing = this.say('BALANCE_ON', {
       amount: cellText({ balance: ledger.closing } as LedgerRow, column, wording),
-      day: dayLabel(ledger.closedOn, wording.dateFormat === 1, wording.language),
+      day: this.dayText(ledger.closedOn),
     });
     return phone ? `${closing} · ${phone}` : closing;
   });
+
+  private dayText(day: Day): string {
+    const { dateFormat, language } = this.questions.wording();
+    return dayLabel(day, dateFormat === 1, language);
+  }
 
   protected ask = (wanted: Wanted<'ledger'>) => this.questions.ask('ledger', wanted);
   protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.questions.ask('ledgerKeys', wanted);
 
   protected override onPaper = onPaper;
   /** Debit and credit tell a customer little. */
-  protected override remark = () => {
-    const { closing, closedOn, columns } = this.ledger()!;
+  protected override remark = ({ closing, closedOn, columns }: LedgerAnswer, name: string) => {
     const telling = columns.find(({ field }) => field === 'balance')!;
     if (!closing || telling.kind !== 'owed' || telling.isUnnamed) return undefined;
-    const wording = this.questions.wording();
-    const [debtor, creditor] = [this.name(), String(this.books.singleton('organization')?.['org_name'] ?? '')];
-    return this.say('WHO_OWES_WHOM_ON', {
-      ...(closing > 0 ? { debtor, creditor } : { debtor: creditor, creditor: debtor }),
-      amount: moneyText(Math.abs(closing), wording),
-      day: dayLabel(closedOn, wording.dateFormat === 1, wording.language),
-    });
+    const own = String(this.books.singleton('organization')?.['org_name'] ?? '');
+    const [debtor, creditor] = closing > 0 ? [name, own] : [own, name];
+    const amount = moneyText(Math.abs(closing), this.questions.wording());
+    return this.say('WHO_OWES_WHOM_ON', { debtor, creditor, amount, day: this.dayText(closedOn) });
   };
 
   protected open({ key }: LedgerRow): void {

@@ -148,13 +148,14 @@ export abstract class LedgerView<
     const keys = this.ticks.count() ? [...this.ticks.keys()] : undefined;
     const asked = { ...this.question(), view: { from: 0, to: everyRow }, keys };
     // Another account or period may be chosen before the answer comes.
-    const [name, span, remark] = [this.name(), exportedPeriod(this.filter()), this.remark()];
-    const { columns, rows } = (await this.ask(asked))!;
+    const [name, span] = [this.name(), exportedPeriod(this.filter())];
+    const answer = (await this.ask(asked))!;
     const period = span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME');
-    return { name, title: name, period, remark, columns: this.onPaper(columns), rows };
+    const columns = this.onPaper(answer.columns);
+    return { name, title: name, period, remark: this.remark(answer, name), columns, rows: answer.rows };
   };
   /** What its readers should know, beside the lines. */
-  protected remark = (): string | undefined => undefined;
+  protected remark = (_answer: Answer, _name: string): string | undefined => undefined;
   protected onPaper = (columns: readonly Column<Row>[]): readonly Column<Row>[] => columns;
 
   protected say = (key: string, of?: object): string => this.texts.translate<string>(key, of);

@@ -10,6 +10,7 @@ import type { Choice } from '../../../books/core/tables/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
+import { isStillIn } from '../core/look/still-in.ts';
 import { WholeText } from '../core/look/whole-text.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/days/periods.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -194,14 +195,12 @@ export class ListFilterComponent {
     input.value = String(this.ageing()[field]);
   }
 
-  protected leaveAgeing({ currentTarget, relatedTarget }: FocusEvent): void {
-    const limits = currentTarget as HTMLElement;
-    // Another window may have come in front.
-    const isHere = [relatedTarget as Node | null, document.activeElement].some((place) => limits.contains(place));
+  protected leaveAgeing(event: FocusEvent): void {
+    const limits = event.currentTarget as HTMLElement;
     const { overdueAfter, longOverdueAfter } = this.filter();
     const isWaiting =
       this.ageing().overdueAfter !== overdueAfter || this.ageing().longOverdueAfter !== longOverdueAfter;
-    if (isHere || !isWaiting) return;
+    if (isStillIn(event) || !isWaiting) return;
     this.notices.remark('LONG_OVERDUE_AFTER_SHOULD_BE_GREATER', {}, 'error');
     this.ageing.set({ overdueAfter, longOverdueAfter });
     // What was typed just now has never been bound.

@@ -4,6 +4,12 @@ import { FEEDBACK_POST, type FeedbackPost } from '../core/services/feedback-post
 import { AuthService } from '../core/books/auth.ts';
 import { Server } from '../core/books/server.ts';
 
+interface Offer {
+  titleKey: string;
+  keys: string;
+  open: () => Promise<void>;
+}
+
 /** What people turn to when they do not get on. */
 @Injectable({ providedIn: 'root' })
 export class Help {
@@ -21,18 +27,20 @@ export class Help {
     this.dialogs.open(WhatsNewComponent, {}, { width: '600px' });
   };
 
-  readonly offers: readonly { titleKey: string; keys: string; open: () => Promise<void> }[] = [
-    {
-      titleKey: 'SHORTCUT_KEYS',
-      keys: '?',
-      open: async (): Promise<void> => {
-        if (this.list) return this.list.close();
-        const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-        this.list ??= this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
-        await this.list.result;
-        this.list = undefined;
-      },
+  readonly shortcuts: Offer = {
+    titleKey: 'SHORTCUT_KEYS',
+    keys: '?',
+    open: async (): Promise<void> => {
+      if (this.list) return this.list.close();
+      const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
+      this.list ??= this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
+      await this.list.result;
+      this.list = undefined;
     },
+  };
+
+  readonly offers: readonly Offer[] = [
+    this.shortcuts,
     { titleKey: 'FEEDBACK', keys: 'Shift+F', open: this.showFeedback },
   ];
 }

@@ -6,7 +6,7 @@ import { typingElsewhere } from '../../core/pressed-keys.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
 import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
-import { countStock } from '../../../../books/core/settings/setting-changes.ts';
+import { countStock, isUncounted } from '../../../../books/core/settings/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
 import { NameField } from '../../forms/name-field.ts';
 import { ProductDetails } from '../../forms/product-details.ts';
@@ -63,10 +63,8 @@ export class ProductFields {
     if (!this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' })) return;
     this.open.change({ inventoryEnable: true });
     const own = this.open.form().uniqueKeyProduct;
-    const others = this.records
-      .office()
-      .rows('product')
-      .filter(({ enable, enableInvoice, uniqueKeyProduct: key }) => !enable && !enableInvoice && key !== own);
+    const uncounted = this.records.office().rows('product').filter(isUncounted);
+    const others = uncounted.filter(({ uniqueKeyProduct }) => uniqueKeyProduct !== own);
     const way = { address: '/inventory/manage-inventory', titleKey: 'ENABLE_INVENTORY_FOR_MORE_PRODUCTS' };
     if (others.length) this.notices.warn('OTHERS_NOT_COUNTED', true, { count: others.length }, [way]);
     afterNextRender(() => isElsewhere() || this.stock()?.focus(), { injector: this.injector });

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { withParts, type Chosen } from '../../../../books/core/settings/chosen.ts';
 import { dayOf, unknownBeginning, type Day } from '../../../../books/core/days/days.ts';
-import { currencyOf } from '../../../../books/core/settings/setting-changes.ts';
+import { currencyOf, isUncounted } from '../../../../books/core/settings/setting-changes.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { dayLabel } from '../../../../books/core/days/typed-day.ts';
 import { Books } from '../../core/books/books.ts';
@@ -70,7 +70,7 @@ export class BookQuestions {
   /** The stock of products that were there before is only counted once somebody says so. */
   leadToProducts(now: DeviceSettings, before: DeviceSettings): void {
     if (!now.inventoryEnable || before.inventoryEnable || this.router.currentNavigation()) return;
-    if (!this.books.rows('product').some(({ enable, enableInvoice }) => !enable && !enableInvoice)) return;
+    if (!this.books.rows('product').some(isUncounted)) return;
     void this.router.navigateByUrl('/inventory/manage-inventory');
   }
 

@@ -19,6 +19,7 @@ import { DayInput } from '../../../core/look/day-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { choiceFor } from '../../../core/look/list-keys.ts';
 import { newlyNamed, Picker, unmended } from '../../../core/look/picker.ts';
+import { isStillIn } from '../../../core/look/still-in.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -34,14 +35,9 @@ const countOfDays = /^\d{1,3}$/;
 /** Before them, as the value of their choice: other terms have a number. */
 const inDays = 'in ';
 
-/** Who only looks into another window is still in the field, and who is asked something comes back to it. */
-function staysIn({ currentTarget, relatedTarget }: FocusEvent): boolean {
-  const field = currentTarget as Element;
-  const next = relatedTarget as Element | null;
-  return (
-    [next, document.activeElement].some((place) => field.contains(place)) || !!next?.closest('mat-dialog-container')
-  );
-}
+/** Who is asked something comes back to the field, too. */
+const staysIn = (event: FocusEvent): boolean =>
+  isStillIn(event) || !!(event.relatedTarget as Element | null)?.closest('mat-dialog-container');
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
