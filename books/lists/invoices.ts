@@ -1,6 +1,7 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import { dayOf, dayOfMoment, type Day } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
+import { searchTexts } from '../records/documents/document-fields.ts';
 import {
   documentKind,
   returnsOf,
@@ -102,7 +103,7 @@ function common(kind: DocumentKind, record: Row, { office, restOf }: Source, wor
     grandTotal: round2(record['amount']),
     balance: restOf(key),
     contact: contactOf(office.account(party)),
-    inside: [record[names.reference], record['poNumber'], ...new Set(goods)].filter(Boolean).join('\n'),
+    inside: [...searchTexts(kind, record), ...new Set(goods)].filter(Boolean).join('\n'),
   };
 }
 

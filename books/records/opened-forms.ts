@@ -2,7 +2,7 @@ import type { EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { usualMoney } from '../core/accounts/default-accounts.ts';
-import { joinEdits } from '../core/joining.ts';
+import { joinEdits } from './joining.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { discountPlace } from '../core/settings/settings.ts';
 import { emptyTaxForm, purchaseTax, rulesOf, saleTax, taxFormOf } from '../core/accounts/tax-accounts.ts';

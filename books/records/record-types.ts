@@ -252,8 +252,6 @@ export interface Sale extends Invoice {
   uniqueKeyFKSaleAccountKey: string;
   saleProductList: InvoiceProduct[];
   termsAndConditions: string;
-  poNumber: string | null;
-  poDate: number;
   uniqueFKEstimate: string | null;
   sriLankaInvoiceDetails?: string;
   isFromPOSMode: boolean;
@@ -355,8 +353,6 @@ export interface SaleOrder extends Envelope {
   refNo: string | null;
   uniqueFKClient: string;
   createDate: number;
-  poDate: number;
-  poNumber: string | null;
   amount: number;
   productAmount: number;
   orderProductList: OrderProduct[];

@@ -59,10 +59,6 @@ export interface DocumentKind {
     /** Whether a mere amount will do. */
     amountOnly?: true;
     roundOff?: true;
-    /** The customer's own order: its number and its day. */
-    purchaseOrder?: true;
-    /** The day of the supply, where tax invoices tell it. */
-    supply?: true;
     /** Nobody need know what a line costs before it is delivered. */
     openRates?: true;
   };
@@ -195,8 +191,6 @@ export const documentKinds = {
       payments: true,
       amountOnly: true,
       roundOff: true,
-      purchaseOrder: true,
-      supply: true,
     },
     voucher: { ledgerType: 1, taxTransactionType: 1 },
     movesStock: -1,
@@ -358,7 +352,7 @@ export const documentKinds = {
     },
     parts: ordered,
     line: { prefix: 'EstProdEntity', key: 'uniqueKeyEstProdEntity', document: 'uniqueFKEstimate' },
-    asks: { purchaseOrder: true, roundOff: true },
+    asks: { roundOff: true },
     order: {
       roundOffType: 333,
       taxPrefix: 'EstOrdTaxEntity',
@@ -375,7 +369,7 @@ export const documentKinds = {
     names: { ...orderTexts, number: 'saleOrderNumber', reference: 'refNo', lines: 'orderProductList' },
     parts: ordered,
     line: { prefix: 'SalOrdProdEntity', key: 'uniqueKeySOProdEntity', document: 'uniqueFKSaleOrder' },
-    asks: { purchaseOrder: true, roundOff: true, openRates: true },
+    asks: { roundOff: true, openRates: true },
     order: {
       roundOffType: 444,
       taxPrefix: 'EstOrdTaxEntity',

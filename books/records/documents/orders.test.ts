@@ -4,7 +4,6 @@ import { deliveryOf, orderStatus } from './deliveries.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
 import { estimateOf } from './order-mappings.ts';
 import { orderRecords } from './order-records.ts';
-import { previewForm } from './preview-form.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { SaleOrder } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
@@ -47,14 +46,6 @@ test('33.333 % are 33.33 wherever an order is opened, also where they are stored
     expect(opened.discount).toMatchObject({ value: 33.33 });
     expect(amounts(opened, office.settings).total).toBe(order['amount']);
   }
-});
-
-test('on paper it reads like an invoice', () => {
-  expect(previewForm('saleOrder', save() as unknown as Row, { row: () => undefined })).toMatchObject({
-    transactionNo: 'SALEORD-1',
-    saleProductList: [{ productCode: 'T-1', total: 123.9 }],
-    discountEntity: { percentage: 10, calculatedDiscount: 12.39 },
-  });
 });
 
 test.each<[string, number, number[], number, number, Row?]>([

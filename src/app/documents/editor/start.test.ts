@@ -103,7 +103,7 @@ test('a duplicate has the same goods and the same round-off, for somebody else a
     party: null,
     number: null,
     dueDateFlag: 0,
-    poNumber: null,
+    poNumber: '',
     reference: 'R-7',
   });
   expect(form.lines).toMatchObject([{ productName: 'Tea', total: 100 }]);
