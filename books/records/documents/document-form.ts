@@ -202,9 +202,9 @@ export function linesIn(
   }));
 }
 
-/** The account of a document's customer or supplier; orders, estimates and expenses only know the client. */
+/** The account of a document's customer or supplier. Orders, estimates, expenses and some old sales only know the client. */
 export function partyOf({ parts }: DocumentKind, record: Row, office: Office): string | null {
-  return record.uniqueKeyFKAccount ?? office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount ?? null;
+  return (record.uniqueKeyFKAccount || office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount) ?? null;
 }
 
 /** What was paid at once names nobody: its voucher says from where. */

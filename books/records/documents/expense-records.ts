@@ -1,6 +1,7 @@
 import { round2 } from '../../core/money/rounding.ts';
 import { amounts, lineCost, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
 import { lineFields, storedBefore, type DocumentForm, type DocumentLine } from './document-form.ts';
+import { storedFields } from './document-fields.ts';
 import { documentKind } from './document-kinds.ts';
 import { postedBill, taxEntries } from './posted-bill.ts';
 import type { Office, Saving } from '../office.ts';
@@ -67,6 +68,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
       dates: { day: 'createDate', created: kind.names.created },
       entries: costEntries(form, figures, office),
       fields: ({ uniqueKeyLedger }, open) => ({
+        ...storedFields(kind, form),
         uniqueKeyClientEntity: party?.clientEntity?.uniqueKeyClient ?? '',
         uniqueKeyFkLedgerEntity: uniqueKeyLedger,
         amount: figures.total,
