@@ -17,6 +17,8 @@ async function expectScreen(page: Page, what: string): Promise<void> {
   const dialog = page.getByRole('dialog');
   const main = page.getByRole('main');
   await expect(dialog.or(main.getByRole('heading')).or(main.locator('form')).first(), what).toBeVisible();
+  // The question of a screen may open a moment after it.
+  await expectRest(page, what);
   const isAsked = await dialog.isVisible();
   await expect(isAsked ? dialog : main, what).not.toContainText(/[A-Z]{2,}_[A-Z]/);
   if (isAsked) await page.keyboard.press('Escape');
@@ -63,7 +65,6 @@ for (const isOn of [true, false]) {
       await menu.getByRole('link').nth(place).click();
       if (address !== '/dashboard') await expect(page, address).not.toHaveURL(/\/dashboard/);
       await expectScreen(page, address);
-      await expectRest(page, address);
     }
 
     const isOff = page.getByText('This feature is switched off.');

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Purchase, Sale, SaleOrder } from '../books/records/record-types.ts';
 import { balances, stored } from './ledger.ts';
+import { holdBack, letGo } from './office.ts';
 import type { Program } from './program.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 import { enterShop } from './shop.ts';
@@ -84,7 +85,9 @@ test('a sale order is written like an invoice, posts nothing, and is changed, pr
   await page.keyboard.type('2');
   await expect(price).toHaveValue('11.00');
   await expect(page.getByText('Enter', { exact: true })).toBeVisible();
+  await holdBack(page, 'dossier');
   for (const key of ['Control+S', 'Control+S']) await page.keyboard.press(key);
+  await letGo(page);
   await expect(page.getByLabel('Date', { exact: true })).toBeFocused();
   await page.keyboard.press('Escape');
   await row.focus();

@@ -294,6 +294,7 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
     // With a name it is owed, unless somebody says otherwise. What is filled in without a key does not wait for that.
     await expect(page.getByLabel('Paid from')).toHaveValue('');
     await page.getByLabel('Paid from').fill('cash');
+    await page.keyboard.press('Enter');
     await spentOn.fill('van');
     await page.keyboard.press('Enter');
     await amount.fill('10');

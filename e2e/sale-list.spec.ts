@@ -12,7 +12,7 @@ import { listsOf, officeWith } from '../books/records/testing.ts';
 import type { Row } from '../protocol/rows.ts';
 import { stored } from './ledger.ts';
 import { enter, holdBack, letGo, openOffice, type Office } from './office.ts';
-import { expect, test } from './quirewell.ts';
+import { answer, expect, test } from './quirewell.ts';
 
 const customers = [
   'Harbour Cafe and Restaurant at the Old Customs House',
@@ -99,10 +99,9 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await page.keyboard.press('Space');
   await page.keyboard.press('Delete');
   await expect(page.getByRole('dialog', { name: 'Delete INV-295?' })).toContainText('1,294.00');
-  await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeFocused();
-  // Sooner nobody has read it.
-  await page.waitForTimeout(600);
+  await expect(page.getByRole('button', { name: 'Cancel' }), 'Enter alone deletes nothing').toBeFocused();
   await holdBack(page, 'delete');
+  await answer(page, 'Tab');
   await page.keyboard.press('Enter');
   // Whoever goes on meanwhile has the next row, and its tick.
   await expect(page.getByRole('dialog')).toHaveCount(0);

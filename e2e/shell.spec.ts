@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { onWindows, Program } from './program.ts';
-import { expect, test } from './quirewell.ts';
+import { answer, expect, test } from './quirewell.ts';
 import { connectTo, windowlessBrowser } from './windowless-browser.ts';
 
 test('a second start finds the first, which ends tidily', async () => {
@@ -92,7 +92,7 @@ test('without the server, and with damaged files of its own, the program opens t
   await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
   await page.getByRole('button', { name: 'The server has stopped' }).first().click();
   await expect(page.getByRole('dialog')).toContainText(serverFolder);
-  await page.keyboard.press('Enter');
+  await answer(page);
 
   // Who is signed out is told the same.
   await page.getByRole('button', { name: office.email }).click();

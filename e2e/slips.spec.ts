@@ -18,7 +18,7 @@ const question = (page: Page) => page.getByRole('dialog', { name: 'Leave without
 async function goOn(page: Page, address: string): Promise<void> {
   const button = question(page).getByRole('button', { name: /Go on writing/ });
   await expect(button, address).toBeVisible();
-  await button.press('Enter');
+  await button.click();
 }
 
 /** Opens a screen from the first one, whatever stands unsaved on the last. */
@@ -27,7 +27,7 @@ async function open(page: Page, address: string): Promise<void> {
   const first = page.locator('app-dashboard');
   await go(page, '/dashboard');
   await leave.or(first).waitFor();
-  if (await leave.isVisible()) await leave.press('Enter');
+  if (await leave.isVisible()) await leave.click();
   await first.waitFor();
   await go(page, address);
   await first.waitFor({ state: 'detached' });
@@ -91,13 +91,9 @@ async function slipIn(page: Page, addresses: readonly string[], staysOpen = fals
     await goOn(page, address);
     if (!isTyped) continue;
     await expect(written, address).toHaveValue(typed);
-    if (staysOpen) {
-      await holdBack(page, 'choose');
-      await page.keyboard.press('Control+s');
-    }
+    if (staysOpen) await page.keyboard.press('Control+s');
     // What can be read is not lost, either.
     await field.fill('8');
-    if (staysOpen) await letGo(page);
     await go(page, '/dashboard');
     await goOn(page, address);
     if (staysOpen) await expect(written, address).toHaveValue(/^8/);

@@ -85,7 +85,7 @@ export async function editLast(page: Page): Promise<void> {
  * come late.
  */
 export async function scan(page: Page, code: string, lateBy = 0): Promise<void> {
-  if (!inChromium(page)) return page.keyboard.type(`${code}\n`);
+  if (!inChromium(page)) return page.keyboard.type(`${code}\n`, { delay: 0 });
   const scanner = await page.context().newCDPSession(page);
   const begun = Date.now() / 1000;
   const keys = [...code].map((text) => ({ key: text, text }));

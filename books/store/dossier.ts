@@ -4,7 +4,9 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayNumber } from '../core/days/days.ts';
 import type { Series } from '../core/settings/numbering.ts';
 import { deliveryIn } from '../records/documents/deliveries.ts';
-import { returnNames } from '../records/documents/document-kinds.ts';
+import { openDocument } from '../records/documents/document-form.ts';
+import { documentKind, returnNames } from '../records/documents/document-kinds.ts';
+import { returnedDocuments } from '../records/documents/returned-bill.ts';
 import { Office } from '../records/office.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { settledStores } from '../records/money/open-items.ts';
@@ -72,9 +74,17 @@ export function dossier(
   { records, party, withOpen, account: posted, balances, products = [], numbers = {} }: DossierQuestion,
 ): Dossier {
   const folder = new Folder(books);
-  for (const [store, key] of records) folder.document(store, key);
-  for (const { store, record } of posted ? books.postedOn(posted) : []) folder.put(store, books.row(store, record)!);
   const office = new Office(books);
+  for (const [store, key] of records) {
+    folder.document(store, key);
+    const name = returnNames.find((returns) => returns === store);
+    const returned = name && books.row(name, key);
+    if (!returned) continue;
+    // A refund goes back the way that these were paid.
+    const { kind } = documentKind(name).returns!;
+    for (const document of returnedDocuments(openDocument(name, returned, office))) folder.document(kind, document);
+  }
+  for (const { store, record } of posted ? books.postedOn(posted) : []) folder.put(store, books.row(store, record)!);
   const account = office.account(party);
   const firstDay = dayNumber(office.settings.bookKeepingStartDate);
   if (account) {

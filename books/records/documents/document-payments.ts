@@ -1,4 +1,5 @@
 import type { Account } from '../../core/accounts/accounts.ts';
+import { isWalkIn } from '../../core/accounts/default-accounts.ts';
 import type { NumberTaker } from '../../core/settings/numbering.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { getBalanceType } from '../people/accounts.ts';
@@ -142,14 +143,44 @@ export function paidWith(document: string, office: Office): MoneyPaid[] {
     .naming('payment', document)
     .filter((payment) => payment.otherUniqueKeyFK === document && !payment.transactionType && isUsedUp(payment))
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate)
-    .map((payment) => ({
-      key: payment.uniqueKeyPayment,
-      account: payment.uniqueKeyFKAccount,
-      amount: payment.amount,
-      date: payment.dateOfPayment,
-      note: payment.note ?? '',
-      number: payment.paymentNo,
-    }));
+    .map(enteredPayment);
+}
+
+const enteredPayment = (payment: Payment): MoneyPaid => ({
+  key: payment.uniqueKeyPayment,
+  account: payment.uniqueKeyFKAccount,
+  amount: payment.amount,
+  date: payment.dateOfPayment,
+  note: payment.note ?? '',
+  number: payment.paymentNo,
+});
+
+/**
+ * Payments of a walk-in customer that no longer pay for a document. If the document has a customer by now, they become
+ * that customer's advance: nobody else could claim them.
+ */
+function namelessAdvances(
+  { key, party, paidNow, withdrawn = [] }: SettledPayments,
+  dropped: readonly PaymentLink[],
+  office: Office,
+): MoneyPaid[] {
+  if (isWalkIn(party)) return [];
+  const others = new Set([...withdrawn, ...paidNow.map((payment) => payment.key)]);
+  return dropped
+    .flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? [])
+    .filter((payment) => !others.has(payment.uniqueKeyPayment))
+    .filter((payment) => isWalkIn(office.accountOfClient(payment.uniqueKeyClient)))
+    .filter((payment) =>
+      isOnlyFor(key, payment, office.naming('paymentLink', payment.uniqueKeyPayment), office.linksPayments),
+    )
+    .map(enteredPayment);
+}
+
+interface SettledPayments {
+  key: string;
+  party: Account;
+  paidNow: readonly MoneyPaid[];
+  withdrawn?: readonly string[];
 }
 
 /** Of a document that nobody pays. */
@@ -273,25 +304,24 @@ export function advanceLink(
 /** The payments made with a document, and the links that settle it from now on. */
 export function settlementRecords(
   kind: PayableKindName,
-  document: { key: string; party: Account; paidNow: readonly MoneyPaid[] },
+  document: SettledPayments,
   settlement: DocumentSettlement,
   office: Office,
   numbers: NumberTaker,
 ): { paymentList: Payment[]; paymentLinkList: PaymentLink[]; receiptList: Receipt[] } {
   const { side, accountType, transactionLinkType, voucherPrefix } = payableKinds[kind];
   const { key, party, paidNow } = document;
-  const payments = new Map(
-    paidNow.map((paid) => {
-      const belongs = { party, accountType, owner: key, voucherPrefix };
-      const stored = office.row('payment', paid.key);
-      // Somebody else may have used it since the form was opened.
-      if (stored && !isOnlyFor(key, stored, office.naming('paymentLink', paid.key!), office.linksPayments)) {
-        throw new Refused('SETTLED_MEANWHILE');
-      }
-      return [paid, paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored)];
-    }),
-  );
-  const paymentList = [...payments.values()];
+  const recordOf = (paid: MoneyPaid) => {
+    const belongs = { party, accountType, owner: key, voucherPrefix };
+    const stored = office.row('payment', paid.key);
+    // Another document may have used the payment since the form was opened.
+    if (stored && !isOnlyFor(key, stored, office.naming('paymentLink', paid.key!), office.linksPayments)) {
+      throw new Refused('SETTLED_MEANWHILE');
+    }
+    return paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored);
+  };
+  const payments = new Map(paidNow.map((paid) => [paid, recordOf(paid)]));
+  const paymentList = [...payments.values(), ...namelessAdvances(document, settlement.dropped, office).map(recordOf)];
   const receiptList = paymentList.flatMap((payment) => receiptsOf(payment, office));
 
   const ofParty = { uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount };

@@ -301,6 +301,21 @@ test('what is taken off a sale and kept is an advance', () => {
   expect(remove.paymentIdList ?? []).toEqual([]);
 });
 
+test('makes a nameless payment the advance of a customer who is named later', () => {
+  const clientEntity = { uniqueKeyClient: 'client' } as never;
+  const more = { accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'Asha' };
+  const asha = newAccount({ ...more, uniqueKeyFKOtherTable: 'client', clientEntity });
+  const first = sale({ key: 'sold', paidNow: [cash(100)] }, { qty: 10, rate: 10 });
+  const stored = listsOf(invoiceRecords('sale', first, officeWith()));
+  const rows = { sale: stored.saleList, payment: stored.paymentList, paymentLink: stored.paymentLinkList };
+  const office = officeWith({ ...rows, account: [asha as never] });
+  const unlinked = stored.paymentLinkList.map((link) => link.uniqueKeyLink);
+  const named = listsOf(invoiceRecords('sale', { ...first, paidNow: [], party: 'Asha', unlinked }, office));
+  expect(named.saleList[0].balance).toBe(100);
+  expect(named.paymentList).toMatchObject([{ uniqueKeyPayment: stored.paymentList[0].uniqueKeyPayment, amount: 100 }]);
+  expect(posted(named.paymentList[0].ledgerEntity)).toEqual({ [key(11)]: 'Dr 100', Asha: 'Cr 100' });
+});
+
 test('what a customer got back is no advance any more', () => {
   const clientEntity = { uniqueKeyClient: 'client' } as never;
   const asha = newAccount({

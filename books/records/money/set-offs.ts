@@ -5,6 +5,7 @@ import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
 import { returnNames, type ReturnKindName } from '../documents/document-kinds.ts';
 import {
+  paidWith,
   setOffLinksOf,
   settlementOf,
   type DocumentSettlement,
@@ -132,6 +133,12 @@ export function allSetOffRecords({ party: key, name, record }: AllSetOffForm, of
   });
   return { lists: () => ({ paymentLinkList }), remove: {} };
 }
+
+/** The account that the money for returned goods came from: a refund goes back there. */
+export const refundAccount = (form: Pick<Returning, 'lines' | 'returned'>, office: Office): string | undefined =>
+  returnedDocuments(form)
+    .flatMap((document) => paidWith(document, office))
+    .at(-1)?.account;
 
 export interface ReturnSettlement extends DocumentSettlement {
   /** What the return could pay for. */

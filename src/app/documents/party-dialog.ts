@@ -5,13 +5,13 @@ import { MatMenuModule } from '@angular/material/menu';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { customer, supplier } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
-import { fold } from '../../../books/core/tables/choices.ts';
+import { choiceFinder } from '../../../books/core/tables/choices.ts';
 import { credit, debit, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import { SearchField } from '../core/look/search-field.ts';
-import { Lookups } from '../forms/lookups.ts';
+import { byName, Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
 
 const rowHeight = 54;
@@ -40,7 +40,7 @@ const rowHeight = 54;
       <cdk-virtual-scroll-viewport [itemSize]="rowHeight" [style.height.px]="found().length * rowHeight">
         <button *cdkVirtualFor="let party of found()" type="button" (click)="take(party)">
           <strong class="cut">{{ party.name }}</strong>
-          @if (party.details; as details) {
+          @if (party.note; as details) {
             <span class="cut" [title]="details">{{ details }}</span>
           }
         </button>
@@ -95,23 +95,19 @@ export class PartyDialog {
   protected readonly rowHeight = rowHeight;
 
   protected readonly term = signal('');
-  private readonly parties = computed(() => {
+  private readonly finder = computed(() => {
     const accounts = this.books.rows('account') as readonly unknown[] as readonly Account[];
     const type = this.side === debit ? customer : supplier;
-    return accounts
+    const parties = accounts
       .filter((account) => account.accountType === type && !account.enable)
       .map((account) => ({
         key: account.uniqueKeyOfAccount,
         name: this.lookups.nameOf(account),
-        details: this.detailsOf(account.clientEntity),
-      }))
-      .map((party) => ({ ...party, folded: fold(party.name) }))
-      .sort((a, b) => (a.folded < b.folded ? -1 : 1));
+        note: this.detailsOf(account.clientEntity),
+      }));
+    return choiceFinder(byName(parties));
   });
-  protected readonly found = computed(() => {
-    const term = fold(this.term().trim());
-    return term ? this.parties().filter(({ folded }) => folded.includes(term)) : this.parties();
-  });
+  protected readonly found = computed(() => this.finder()(this.term(), Infinity).found);
 
   private detailsOf(client: Account['clientEntity']): string {
     const say = (key: string, text: unknown) => text && `${this.texts.translate(key)}: ${text}`;

@@ -20,15 +20,13 @@ export class Returns {
 
   /** The menu leads to a list and has it ask whose return it is. */
   waitFor(opener: NonNullable<Place['opens']>, name: ReturnKindName, list = inject(DestroyRef)): void {
-    list.onDestroy(this.events.on(opener, () => void this.askWhose(name, list)));
+    list.onDestroy(this.events.on(opener, () => void this.askWhose(name)));
   }
 
-  private async askWhose(name: ReturnKindName, list: DestroyRef): Promise<void> {
-    const { PartyDialog } = await import('./party-dialog.ts');
-    // Whoever has gone on to another screen by then is not asked there.
-    if (list.destroyed) return;
+  private async askWhose(name: ReturnKindName): Promise<void> {
+    const dialog = import('./party-dialog.ts').then((file) => file.PartyDialog);
     const question = { side: documentKind(documentKind(name).returns!.kind).side };
-    const party = await this.dialogs.open<string>(PartyDialog, question, { width: '640px', growsDown: true }).result;
+    const party = await this.dialogs.open<string>(dialog, question, { width: '640px', growsDown: true }).result;
     if (party) this.begin(name, party);
   }
 }

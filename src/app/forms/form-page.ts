@@ -9,6 +9,7 @@ import { PageFoot } from './page-foot.ts';
  */
 @Component({
   selector: 'app-form-page',
+  host: { 'data-form': '' },
   imports: [PageFoot],
   template: `
     <form novalidate (submit)="$event.preventDefault(); save.emit()">

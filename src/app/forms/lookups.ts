@@ -4,7 +4,7 @@ import { TranslocoService } from '@jsverse/transloco';
 import { customer, moneyTypes, supplier } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { usualMoney } from '../../../books/core/accounts/default-accounts.ts';
-import { fold, type Choice } from '../../../books/core/tables/choices.ts';
+import { type Choice, fold, sameName } from '../../../books/core/tables/choices.ts';
 import { numberText } from '../../../books/core/money/money-text.ts';
 import { translateName } from '../../../books/core/tables/translate-title.ts';
 import type { Product, Side } from '../../../books/records/record-types.ts';
@@ -15,7 +15,7 @@ import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 const walkInOf: Record<Side, string> = { 1: 'AC_WLK_SPL', 2: 'AC_WLK_CST' };
 
 /** In the order of their letters, whatever their accents and case; thousands of names are sorted in a moment. */
-function byName(choices: readonly Choice[]): Choice[] {
+export function byName(choices: readonly Choice[]): Choice[] {
   const names = new Map(choices.map((choice) => [choice, fold(choice.name)]));
   return choices.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1));
 }
@@ -52,6 +52,10 @@ export class Lookups {
   /** Proposed for whatever is paid. */
   readonly usualMoney = computed(() => usualMoney(this.accounts()));
 
+  /** The account that money goes back to, if it is still in use; otherwise the usual one. */
+  moneyBackTo = (from: string | undefined): string | null =>
+    this.cashAndBank().find(({ key }) => key === from)?.key ?? this.usualMoney();
+
   accountsOf = (types: readonly number[]): Choice[] =>
     types.flatMap((type) => this.accounts().filter((row) => row.accountType === type)).map((row) => this.choice(row));
 
@@ -70,6 +74,12 @@ export class Lookups {
   wordsFor(name: string): string {
     const language = this.language();
     return translateName(name, (key) => this.texts.translate(key, {}, language));
+  }
+
+  /** The product with exactly this code. */
+  productWithCode(code: string): Product | undefined {
+    const products = this.books.rows('product') as readonly unknown[] as readonly Product[];
+    return products.find(({ enable, productCode }) => !enable && sameName(productCode ?? '', code));
   }
 
   private productsAt(rateField: 'rate' | 'purchaseRate'): readonly Choice[] {

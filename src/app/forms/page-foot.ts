@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, ElementRef, inject, input, output, signal, viewChild } from '@angular/core';
+import { booleanAttribute, Component, ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SaveKeys } from '../core/look/save-keys.ts';
@@ -23,12 +23,9 @@ import { SavesPage } from './saves-page.ts';
       savesPage
       type="submit"
       class="btn main"
-      [disabled]="!isReady() && !hasFocus()"
       [idle]="!isReady()"
       [loadingBtn]="isSaving()"
       [loadingText]="('SAVING' | transloco) + share()"
-      (focus)="hasFocus.set(true)"
-      (blur)="hasFocus.set(false)"
       (click)="save.emit()"
     >
       {{ saveText() }} <kbd saveKeys [byEnter]="byEnter()"></kbd>
@@ -47,8 +44,6 @@ export class PageFoot {
   readonly byEnter = input(false, { transform: booleanAttribute });
   /** For pages that are no form, which hears of it by itself. */
   readonly save = output<void>();
-  /** Whoever has saved all there was stands here. */
-  protected readonly hasFocus = signal(false);
   protected readonly escape = inject(LeavesByEscape);
   private readonly button = viewChild.required<string, ElementRef<HTMLButtonElement>>('button', { read: ElementRef });
 

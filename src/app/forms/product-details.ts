@@ -3,7 +3,6 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { ListedProduct } from '../../../books/records/record-types.ts';
 import type { ProductForm } from '../../../books/records/stock/product-records.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
-import { TakesCodes } from '../core/look/takes-codes.ts';
 import { Records } from './services/records.ts';
 
 type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'description'>;
@@ -11,7 +10,7 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
 /** What customers read of a product beside its name. What stands inside follows the price. */
 @Component({
   selector: 'app-product-details',
-  imports: [AmountInput, TakesCodes, TranslocoPipe],
+  imports: [AmountInput, TranslocoPipe],
   template: `
     <div class="field">
       <span aria-hidden="true">{{ 'SALE_RATE' | transloco }}</span>

@@ -12,7 +12,7 @@ export class SavesPage {
     if (event.defaultPrevented || pressedKeys(event) !== 'Ctrl+S') return;
     // The browser must never save the page.
     event.preventDefault();
-    if (this.dialogs.isCovered()) return;
+    if (this.dialogs.isCovered() || this.button.ariaDisabled) return;
     // The field that is being typed in takes what it holds.
     this.button.focus();
     this.button.click();

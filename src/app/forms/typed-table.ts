@@ -49,12 +49,6 @@ export interface TypedRow {
 export type Typed = Readonly<Record<string, number | string | boolean | null | undefined>>;
 export type TypedRows = ReadonlyMap<string, Typed>;
 
-/** What was typed on while these rows were being saved. */
-export const typedSince =
-  (saved: TypedRows) =>
-  (now: TypedRows): TypedRows =>
-    new Map([...now].filter(([key, typed]) => typed !== saved.get(key)));
-
 /** What was typed for an amount and is none: it waits in its row to be mended, also out of sight. */
 export interface UnreadCell {
   row: string;

@@ -44,7 +44,11 @@ class OpenForm {
    * has to be made first, that comes after it. `isComplete` tells what is missing beside new names, if anything is.
    */
   save = <Stored>(store: () => Promise<Stored>, isComplete?: () => boolean): Promise<Stored | null> =>
-    this.dialogs.whileSaving(() => this.saveOnce(store, isComplete));
+    this.dialogs.whileSaving(
+      () => this.saveOnce(store, isComplete),
+      // Settings and lists stay open when they are saved.
+      (stored) => !stored && this.isUnsaved(),
+    );
 
   private async saveOnce<Stored>(store: () => Promise<Stored>, isComplete?: () => boolean): Promise<Stored | null> {
     if (this.isSaving()) return null;
@@ -92,26 +96,12 @@ export class UnsavedEntries {
   private asking: Promise<boolean> | null = null;
   /** The fields that were written in, the last one at the end. Some are gone by the time somebody goes on in them. */
   private written: HTMLElement[] = [];
-  /**
-   * Somebody was only looking for a name when a link or the frame around the screen was pressed. That is nothing to be lost,
-   * though the field that is left takes what it has found.
-   */
-  private hasOnlySearched = false;
 
   constructor() {
     document.addEventListener('input', ({ target }) => {
       const others = this.written.filter((field) => field.isConnected && field !== target);
       this.written = [...others, target as HTMLElement];
     });
-    const note = ({ target }: Event) => {
-      const pressed = target as Element;
-      // A menu leads on from where it was opened.
-      if (pressed.closest('[role=menu]')) return;
-      const leadsAway = pressed.closest('a') || !pressed.closest('main, .cdk-overlay-container');
-      const isSearching = !!leadsAway && !!document.activeElement?.matches('[role=combobox]');
-      this.hasOnlySearched = isSearching && !this.isInDanger();
-    };
-    for (const done of ['pointerdown', 'keydown', 'input']) document.addEventListener(done, note, { capture: true });
     this.router.events.subscribe((event) => {
       const leadsOn = event instanceof NavigationCancel && ways.includes(event.code!);
       if (!leadsOn && ends.some((end) => event instanceof end)) this.givenUp.clear();
@@ -136,7 +126,7 @@ export class UnsavedEntries {
       // What follows from the save comes first.
       await new Promise((resolve) => setTimeout(resolve));
     }
-    if (this.hasOnlySearched || !this.isInDanger()) return true;
+    if (!this.isInDanger()) return true;
     const leaves = await (this.asking ??= this.ask().finally(() => (this.asking = null)));
     if (leaves) this.dialogs.closeWithScreen();
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);
@@ -160,12 +150,12 @@ export class UnsavedEntries {
         { text: this.texts.translate<string>('GO_ON_WRITING'), result: false, main: true },
       ],
     };
-    return (await this.dialogs.ask(question, { closeOnNavigation: false, interrupts: false })) ?? false;
+    return (await this.dialogs.ask(question, { closeOnNavigation: false })) ?? false;
   }
 
   isInDanger(): boolean {
     const forms = [...this.forms].filter((form) => !form.isDone && !this.givenUp.has(form));
-    return this.dialogs.hasTyped() || forms.some((form) => form.isUnsaved() || this.amounts.isAny());
+    return this.dialogs.hasTyped() || forms.some((form) => form.isUnsaved() || this.amounts.isAnyAmount());
   }
 }
 

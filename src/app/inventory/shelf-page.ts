@@ -21,7 +21,7 @@ import { writtenDay } from '../core/services/written-day.ts';
 import { earliestDay, firstDate, pastDayRefusal } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
-import { type TypedRows, typedSince } from '../forms/typed-table.ts';
+import type { TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { Questions } from '../lists/questions.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
@@ -192,7 +192,7 @@ export class ShelfPage {
   protected readonly store = async (): Promise<boolean> => {
     if (this.choosing && !(await this.choosing)) return false;
     const { next } = this.work();
-    if (!(await this.save()) || !next || this.typed().size) return false;
+    if (!(await this.save()) || !next) return false;
     if (!this.router.currentNavigation()) void this.router.navigateByUrl(next);
     return true;
   };
@@ -209,7 +209,7 @@ export class ShelfPage {
   }
 
   private async send(): Promise<boolean> {
-    const [date, typed] = [stampOf(this.day()), this.typed()];
+    const date = stampOf(this.day());
     const forms = this.entries().map((entry) => ({
       product: entry.row.key,
       date,
@@ -217,7 +217,7 @@ export class ShelfPage {
     }));
     const saved = await this.records.save('counts', forms);
     if (!this.notices.outcome(saved, { key: this.work().doneKey, of: { count: forms.length } })) return false;
-    this.typed.update(typedSince(typed));
+    this.typed.set(new Map());
     this.isChecked.set(false);
     return true;
   }

@@ -8,7 +8,7 @@ import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { askingAboutStart } from '../forms/asking-about-start.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
-import { type Typed, type TypedColumn, type TypedRow, type TypedRows, typedSince } from '../forms/typed-table.ts';
+import { type Typed, type TypedColumn, type TypedRow, type TypedRows } from '../forms/typed-table.ts';
 
 interface TrackedRow extends TypedRow {
   stored: Product;
@@ -98,11 +98,11 @@ export class TrackedProducts {
   );
 
   protected readonly store = async (): Promise<void> => {
-    const [changes, typed] = [this.changes(), this.typed()];
+    const changes = this.changes();
     if (!changes.length || !(await this.isMeant(changes))) return;
     const saved = await this.records.save('tracking', changes);
     if (this.notices.outcome(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
-      this.typed.update(typedSince(typed));
+      this.typed.set(new Map());
     }
   };
 

@@ -171,16 +171,17 @@ export class PaperService {
     }
   }
 
-  /** Answers whether it was done. A PDF that fails can still be had from the print dialog. */
+  /** Returns whether it was done. If a PDF fails, it can still be saved from the print dialog. */
   private async run(sheet: Sheet, action: PaperAction): Promise<boolean> {
+    const isStillHere = sameScreen(this.router);
     try {
       if (action === 'PRINT') await this.printer.print(sheet);
       else await this.printer.openPdf(sheet, action === 'DOWNLOAD');
       return true;
     } catch (error) {
       console.error(error);
-      if (action === 'PRINT') {
-        this.notices.error('SOMETHING_WENT_WRONG', true);
+      if (action === 'PRINT' || !isStillHere()) {
+        this.notices.error(action === 'PRINT' ? 'SOMETHING_WENT_WRONG' : 'PDF_FAILED', true);
         return false;
       }
       const isPrinted = await this.dialogs.confirm({

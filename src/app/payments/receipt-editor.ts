@@ -4,7 +4,6 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { namedPayer } from '../../../books/records/money/receipts.ts';
 import { Office } from '../../../books/records/office.ts';
-import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { sameScreen } from '../core/same-screen.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -121,7 +120,6 @@ import { isInOwnWords, payerName, receiptLeftBehind, receiptLetter } from '../ou
   `,
 })
 export class ReceiptEditor {
-  private readonly books = inject(Books);
   private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
   private readonly records = inject(Records);
@@ -226,7 +224,7 @@ export class ReceiptEditor {
 
   private async store(): Promise<boolean | void> {
     const stored = this.stored();
-    const saved = await this.books.save('receipt', {
+    const saved = await this.records.save('receipt', {
       key: stored?.uniqueKeyReceipt ?? this.newKey,
       number: this.written().number ?? stored?.receiptNo ?? null,
       payment: this.payment()!.uniqueKeyPayment,

@@ -7,7 +7,7 @@ import { Server } from '../core/books/server.ts';
 interface Offer {
   titleKey: string;
   keys: string;
-  open: () => Promise<void>;
+  open: () => void | Promise<void>;
 }
 
 /** What people turn to when they do not get on. */
@@ -17,14 +17,14 @@ export class Help {
   /** All keys, as long as somebody looks at them. */
   private list: OpenDialog<unknown> | undefined;
 
-  readonly showFeedback = async (): Promise<void> => {
-    const { FeedbackComponent } = await import('../core/look/feedback.ts');
-    this.dialogs.open(FeedbackComponent, {}, { width: '480px' });
+  readonly showFeedback = (): void => {
+    const dialog = import('../core/look/feedback.ts').then((file) => file.FeedbackComponent);
+    this.dialogs.open(dialog, {}, { width: '480px' });
   };
 
-  readonly showNews = async (): Promise<void> => {
-    const { WhatsNewComponent } = await import('./whats-new.ts');
-    this.dialogs.open(WhatsNewComponent, {}, { width: '600px' });
+  readonly showNews = (): void => {
+    const dialog = import('./whats-new.ts').then((file) => file.WhatsNewComponent);
+    this.dialogs.open(dialog, {}, { width: '600px' });
   };
 
   readonly shortcuts: Offer = {
@@ -32,8 +32,8 @@ export class Help {
     keys: '?',
     open: async (): Promise<void> => {
       if (this.list) return this.list.close();
-      const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-      this.list ??= this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px', onlyShows: true });
+      const dialog = import('./shortcut-list.ts').then((file) => file.ShortcutKeysListComponent);
+      this.list = this.dialogs.open(dialog, this.offers, { width: '880px', onlyShows: true });
       await this.list.result;
       this.list = undefined;
     },

@@ -1,5 +1,6 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
 import { pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
+import { Scanner } from '../core/services/scanner.ts';
 import { keepPressed, keepSecondClicks } from './double-clicks.ts';
 import { KeysAhead } from './keys-ahead.ts';
 
@@ -16,6 +17,8 @@ export const provideQuickHands = () =>
     keepPressed();
     window.addEventListener('keydown', press, { capture: true });
     document.addEventListener('focusin', mark);
+    // Recognises scanned codes once all keys have reached the current fields.
+    inject(Scanner);
 
     let isByTab = false;
     function touch(): void {

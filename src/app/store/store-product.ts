@@ -23,6 +23,7 @@ import {
   type StoreProductForm,
 } from '../../../books/records/stock/store-products.ts';
 import { byName } from '../core/by-name.ts';
+import { closeFields } from '../core/look/closed-fields.ts';
 import { Icon } from '../core/look/icon.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { PictureSlot } from '../core/pictures/picture-slot.ts';
@@ -160,7 +161,11 @@ export class StoreProductPage {
   protected readonly store = async (): Promise<void> => {
     const form = this.form()!;
     this.problem.set(storeProductProblem(form, this.copies()));
-    if (this.problem()) return;
+    // Sending pictures takes a while.
+    if (!this.problem()) await this.send(form).finally(closeFields());
+  };
+
+  private async send(form: StoreProductForm): Promise<void> {
     // The pictures lie on the server: without it nothing changes.
     if (!(await this.pictures.look())) return this.notices.error('NO_INTERNET', true);
     const sent = await this.pictures.send();
@@ -172,11 +177,10 @@ export class StoreProductPage {
       { ...(this.edit()?.opened ?? form), imageAttachments },
     );
     if (saved.status !== 200) return void this.notices.outcome(saved);
-    // What was typed meanwhile is still to be saved.
-    this.edit.update((edit) => (edit && edit.now !== form ? { opened: form, now: edit.now } : null));
+    this.edit.set(null);
     await this.pictures.settle(sent);
     const names = [...new Set(sent.failed)].join(', ');
     if (names) this.notices.error('STORE_PICTURES_NOT_SENT', true, { names });
     else this.notices.success('SAVED_NAMED', true, { name: form.productName });
-  };
+  }
 }

@@ -65,18 +65,13 @@ export class SessionService {
       await this.firstScreen();
       // Of books that others have opened nothing shows here.
       if (this.stored && this.stored.user.orgId !== this.login()?.user.orgId) return;
-      if (isGrave) this.interrupt(this.dialogs.tell(this.texts.translate<string>(key, of)));
+      if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
       const named = records.flatMap(({ name, party, address }) =>
         address ? [{ title: party ? `${name} · ${party}` : name, address }] : [],
       );
       if (!isGrave) this.notices.warn(key, true, of, way ? [way] : named);
     });
     this.line.on('login-expired', (isExpired) => isExpired && void this.offerRenewal());
-  }
-
-  /** It has nothing to do with what is being typed, which goes on afterwards in any case. */
-  private interrupt(answer: Promise<unknown>): void {
-    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(() => true), isEntered: true });
   }
 
   /** It would take the keys from a dialog that came before it. */
@@ -242,8 +237,7 @@ export class SessionService {
         { text: this.texts.translate<string>('YES'), result: true, main: true },
       ],
     };
-    const answer = this.dialogs.ask<boolean | null>(question, { settled, interrupts: false });
-    this.interrupt(answer);
+    const answer = this.dialogs.ask<boolean | null>(question, { settled });
     const agrees = await answer;
     this.isAsking = false;
     if (agrees === null || !this.login()) return;

@@ -111,11 +111,6 @@ export class AmountInput {
     computation: ({ kept }) => kept,
   });
   protected readonly text = computed(() => this.typed() ?? this.unread() ?? this.shown());
-  /** The part that was typed of what is only sold whole. */
-  readonly part = computed(() => {
-    const text = this.unread();
-    return text !== null && this.refusalOf(text) === 'NOT_WHOLE' ? text : null;
-  });
 
   protected readonly isInForm = !!this.host.closest('.field');
   /** Why what was typed does not count. */
@@ -203,8 +198,7 @@ export class AmountInput {
 
   /** Whoever comes back to a field reads what is wrong in this one. */
   protected tell(): void {
-    // Of what is only sold whole its row tells that.
-    if (this.part() === null) this.amounts.tell(this.watched);
+    this.amounts.tell(this.watched);
   }
 
   /** Enter leads nowhere from what cannot be read. */

@@ -145,7 +145,6 @@ export class DayInput {
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
-  private readonly wholeText = viewChild.required(WholeText);
   private readonly overlay = viewChild.required(CdkConnectedOverlay);
   private readonly calendar = viewChild('calendar');
 
@@ -177,15 +176,6 @@ export class DayInput {
 
   focus(): void {
     this.field().nativeElement.focus();
-  }
-
-  /** Takes what was begun elsewhere, to be typed on. */
-  typeOn(text: string): void {
-    this.typed.set(text);
-    this.refused.set(null);
-    this.focus();
-    this.field().nativeElement.value = text;
-    this.wholeText().goOn();
   }
 
   protected finish(): void {

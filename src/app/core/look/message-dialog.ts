@@ -1,6 +1,5 @@
-import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { doubleClick, pause } from '../pressed-keys.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { PressedBy } from './pressed-by.ts';
 
@@ -24,7 +23,6 @@ export interface Message<Result> {
 @Component({
   selector: 'app-message-dialog',
   imports: [DialogFrame, PressedBy],
-  host: { '(mousedown)': 'isSeen.set(true)', '(document:keydown)': 'read()' },
   template: `
     <app-dialog isQuestion [heading]="message.title">
       @for (part of message.body; track $index) {
@@ -53,12 +51,12 @@ export interface Message<Result> {
             class="btn"
             [class.main]="button.main === true"
             [class.danger]="button.main === 'danger'"
-            [pressedBy]="mayAgree(button) ? ['Enter'] : []"
-            (keydown)="ignoreSecond(button, $event)"
+            [attr.data-first]="button === first || null"
+            [pressedBy]="button === first ? ['Enter'] : []"
             (click)="dialog.close(button.result)"
           >
             {{ button.text }}
-            @if (button.main) {
+            @if (button === first && button.main) {
               <kbd class="enter">Enter</kbd>
             }
           </button>
@@ -84,34 +82,9 @@ export interface Message<Result> {
 export class MessageDialog<Result> {
   protected readonly message = inject<Message<Result>>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Result>>(MatDialogRef);
-  /** Whoever is in the middle of a word when it comes has not; a click in it has. */
-  protected readonly isSeen = signal(false);
-  /** Nor has whoever types on; after a pause Enter agrees to what destroys nothing. */
-  protected readonly isRead = signal(false);
-  private reading: ReturnType<typeof setTimeout> | undefined;
-  /** When it came, or was answered in vain. */
-  private pressedAt = performance.now();
-
-  constructor() {
-    this.read();
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.reading));
-  }
-
-  protected mayAgree = ({ main }: MessageButton<Result>): boolean =>
-    !!main && (this.isSeen() || (this.isRead() && main !== 'danger'));
-
-  protected read(): void {
-    this.isRead.set(false);
-    clearTimeout(this.reading);
-    this.reading = setTimeout(() => this.isRead.set(true), pause);
-  }
-
-  /** The key that asked for it, pressed twice, does not agree to what cannot be undone. */
-  protected ignoreSecond({ main }: MessageButton<Result>, event: KeyboardEvent): void {
-    if (main !== 'danger' || !['Enter', ' '].includes(event.key)) return;
-    if (event.timeStamp - this.pressedAt < doubleClick) event.preventDefault();
-    this.pressedAt = event.timeStamp;
-  }
-
+  /** Has the focus at first. A question before something is deleted or discarded starts on the button that keeps it. */
+  protected readonly first = this.message.buttons.some(({ main }) => main === 'danger')
+    ? this.message.buttons.find(({ main }) => !main)
+    : this.message.buttons.find(({ main }) => main);
   protected readonly isText = (part: MessagePart): part is string => typeof part === 'string';
 }

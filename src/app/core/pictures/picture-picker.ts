@@ -21,8 +21,8 @@ export class PicturePicker {
   }
 
   private async cut(chosen: File): Promise<File | undefined> {
-    const { ImageCropperComponent } = await import('./image-cropper.ts');
-    const part = await this.dialogs.open<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' }).result;
+    const cropper = import('./image-cropper.ts').then((file) => file.ImageCropperComponent);
+    const part = await this.dialogs.open<Blob>(cropper, { image: chosen }, { width: '720px' }).result;
     return part && new File([part], chosen.name, { type: part.type });
   }
 }

@@ -12,16 +12,11 @@ const titles = {
 /** What was done, and what was not: whoever has gone on since does not want to hear it again. */
 const isNews = ({ kind }: Toast): boolean => kind === 'success' || kind === 'info';
 
-/** In milliseconds. */
-const timeToRead = 3_000;
-
 const success: readonly unknown[] = [status.done, status.doneKnown, status.doneVerified];
 
 /** Its words are those of the language that is shown by now. */
 export interface Toast {
   kind: keyof typeof titles | 'busy';
-  /** When it came, in milliseconds. */
-  readonly since: number;
   readonly title: string;
   readonly message: string;
   /** It has no end of its own: whoever shows it takes it away. */
@@ -138,13 +133,10 @@ export class Notices {
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
     const isOld = (other: Toast) =>
       isNews(other) ? isNews(toast) : other.kind === kind && other.message === toast.message;
-    // Whoever has read why something failed, and done something else, has gone on from there.
-    const isRead = ({ kind: what, since, stays, ways }: Toast) =>
-      kind === 'success' && what === 'error' && !stays && !ways.length && toast.since - since > timeToRead;
     // What a save has to say beside its success would else come up when people are somewhere else.
     const isFirst = (other: Toast) => kind === 'success' && other.kind === 'warning';
     this.toasts.update((toasts) => {
-      const others = toasts.filter((other) => !isOld(other) && !isRead(other));
+      const others = toasts.filter((other) => !isOld(other));
       return [...others.filter((other) => !isFirst(other)), toast, ...others.filter(isFirst)];
     });
   }
@@ -159,7 +151,6 @@ export class Notices {
     const titleOf = (way: Way): string => ('title' in way ? way.title : this.texts.translate(way.titleKey));
     return {
       kind,
-      since: performance.now(),
       stays,
       get title() {
         return title();

@@ -48,7 +48,11 @@ export class UnreadAmounts {
     };
   }
 
-  isAny = (place: Element = document.body): boolean => !!this.firstIn(place);
+  isAny = (place: Element): boolean => !!this.firstIn(place);
+
+  /** Whether leaving the screen would lose an amount. A name that was only looked for is no loss. */
+  isAnyAmount = (): boolean =>
+    [...this.fields].some(({ host, isName, unread }) => !isName && host.isConnected && unread() !== null);
 
   /** New names come last: nothing is made for what is then refused. */
   private firstIn(place: Element): AmountField | undefined {

@@ -9,9 +9,9 @@ export class SettingQuestions {
   private readonly texts = inject(TranslocoService);
 
   /** Answers the id of the chosen country, nothing when the user left. What is looked for may still be being typed. */
-  async selectCountry(countryId: number, term: WritableSignal<string>): Promise<number | undefined> {
-    const { SelectCountryComponent } = await import('./select-country.ts');
-    return this.dialogs.open<number>(SelectCountryComponent, { countryId, term }, { width: '480px' }).result;
+  selectCountry(countryId: number, term: WritableSignal<string>): Promise<number | undefined> {
+    const dialog = import('./select-country.ts').then((file) => file.SelectCountryComponent);
+    return this.dialogs.open<number>(dialog, { countryId, term }, { width: '480px' }).result;
   }
 
   tellPayPalMeIsOff(): Promise<void> {

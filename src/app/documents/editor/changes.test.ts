@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
-import { stampOf } from '../../../../books/core/days/days.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { amounts, type Discount, type Tax } from '../../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
@@ -8,9 +7,7 @@ import type { Product } from '../../../../books/records/record-types.ts';
 import {
   asBefore,
   changedLine,
-  dueIn,
   lineFrom,
-  ownDay,
   stillOffEach,
   withChangedTax,
   withDiscountOn,
@@ -45,14 +42,6 @@ const account = (key: string, kind: { taxInclExcl?: number; taxApplicableOn?: nu
   }) as unknown as Account;
 
 const totals = (form: DocumentForm) => form.lines.map(({ total }) => total);
-
-test.each([
-  ['the terms that say so', 30, 6, '2027-02-01'],
-  ['at once', 0, 1, '2027-01-02'],
-  ['a day, for lack of terms', 14, ownDay, '2027-01-16'],
-])('a bill that is due in so many days has %s', (_, count, dueDateFlag, day) =>
-  expect(dueIn('2027-01-02', count)).toEqual({ dueDateFlag, dueDate: stampOf(day) }),
-);
 
 describe('a tax that is changed while a document carries it', () => {
   const form: DocumentForm = {

@@ -1,13 +1,16 @@
-import { afterNextRender, Component, computed, inject, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { entityOfStore } from '../../../../protocol/entities.ts';
+import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
 import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { sameScreen } from '../../core/same-screen.ts';
+import { isPressedFor } from '../../core/pressed-keys.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
+import { Scanner } from '../../core/services/scanner.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { PageFoot } from '../../forms/page-foot.ts';
 import { OpenReturns } from '../../forms/payments/open-returns.ts';
 import { Payable } from '../../forms/payments/payable.ts';
@@ -61,6 +64,7 @@ export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
   private readonly dialogs = inject(Dialogs);
   private readonly lastTab = inject(LastTab);
+  private readonly lookups = inject(Lookups);
   private readonly saving = inject(DocumentSaving);
   private readonly notices = inject(Notices);
   private readonly questions = inject(LineQuestions);
@@ -93,6 +97,15 @@ export class DocumentEditor {
     ]);
     takeMenusPlace();
     const { isStored, kind } = this.open;
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    if (!kind.lineAccounts && !kind.returns) {
+      inject(Scanner).use({
+        isCode: (text) => !!this.lookups.productWithCode(text),
+        scanned: (code) => this.scan(code),
+        // Not while the menu has the focus.
+        lead: (event) => isPressedFor(host, event) && this.writeOn(event),
+      });
+    }
     const { party, lines } = this.open.form();
     const needsParty = !party && !kind.asks.paidFrom;
     // What was made from another document has its goods, and a day that nobody has looked at.
@@ -122,6 +135,13 @@ export class DocumentEditor {
     if (lines instanceof DocumentLines) lines.writeOn(event, isNameless ? this.head() : undefined);
   }
 
+  private scan(code: string): void {
+    const product = this.lookups.productWithCode(code);
+    const lines = this.lines() as DocumentLines | undefined;
+    if (!product) this.notices.warn('NO_SUCH_PRODUCT', true, { code });
+    else if (this.isSaving() || !lines?.scan(product)) this.notices.warn('CODE_NOT_ENTERED', true, { code });
+  }
+
   protected focusSave(): void {
     this.foot().focus();
   }
@@ -140,12 +160,8 @@ export class DocumentEditor {
   }
 
   protected async changeTaxes(): Promise<void> {
-    const isStillHere = sameScreen(this.router);
-    // What is changed there holds for all lines, also for those that are still on their way.
-    await Promise.allSettled([this.open.whenAdded]);
-    const { DocumentTaxesComponent } = await import('./totals/taxes-dialog.ts');
-    if (!isStillHere()) return;
-    await this.dialogs.open(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
+    const dialog = import('./totals/taxes-dialog.ts').then((file) => file.DocumentTaxesComponent);
+    await this.dialogs.open(dialog, { open: this.open }, { width: '520px' }).result;
     this.lines()?.follow();
   }
 
@@ -174,6 +190,7 @@ export class DocumentEditor {
     if (!(await this.lines()!.finish())) return;
     if (!this.check()) return;
     if (!(await this.questions.mayLack(this.open))) return;
+    if (!(await this.maySkipRefund())) return;
     // Until then a payment that is proposed follows the document.
     if (this.payments()?.finish() === false) return;
     const stored = await this.saving.store(this.open);
@@ -187,6 +204,14 @@ export class DocumentEditor {
     // Who has chosen another screen meanwhile is on the way there.
     if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, key));
     return true;
+  }
+
+  /** Asks about goods that came back without a name and were not refunded: nobody could claim the money later. */
+  private async maySkipRefund(): Promise<boolean> {
+    if (!this.open.kind.returns || !isWalkIn(this.open.party()) || !(this.due() > 0)) return true;
+    const skips = await this.questions.skipsRefund(this.open.money(this.due(), true));
+    if (skips === false) this.payments()?.begin();
+    return !!skips;
   }
 
   private showProblem(): void {

@@ -1,30 +1,22 @@
-import { afterNextRender, Directive, inject, Injector, signal } from '@angular/core';
+import { afterNextRender, DestroyRef, Directive, inject, Injector, signal } from '@angular/core';
 
-/** What was tapped must not move away under the finger, in milliseconds. */
-const tap = 300;
-
-/**
- * Whoever taps a field gets a keyboard over the lower part of the window, which few systems tell the page. So all that
- * can be typed in moves above it for as long as somebody types.
- */
-@Directive({
-  host: { '[class.lifted]': 'isLifted()', '(click)': 'begin($event)', '(focusout)': 'end()' },
-})
+/** Moves the screen above an on-screen keyboard, if the system reports one, and keeps the focused field in view. */
+@Directive({ host: { '[class.lifted]': 'covered() > 0', '[style.padding-bottom.px]': 'covered()' } })
 export class AboveKeyboard {
-  private readonly injector = inject(Injector);
-  protected readonly isLifted = signal(false);
-  private ending: ReturnType<typeof setTimeout> | undefined;
+  /** The height of the keyboard in pixels. */
+  protected readonly covered = signal(0);
 
-  protected begin(event: MouseEvent): void {
-    const field = event.target as HTMLElement;
-    if ((event as PointerEvent).pointerType !== 'touch' || !field.matches('input')) return;
-    clearTimeout(this.ending);
-    this.isLifted.set(true);
-    afterNextRender(() => field.scrollIntoView({ block: 'center' }), { injector: this.injector });
-  }
-
-  protected end(): void {
-    clearTimeout(this.ending);
-    this.ending = setTimeout(() => this.isLifted.set(false), tap);
+  constructor() {
+    const injector = inject(Injector);
+    const viewport = window.visualViewport;
+    const measure = () => {
+      // Zooming makes the viewport smaller, too, but covers nothing.
+      const visible = viewport!.height * viewport!.scale;
+      this.covered.set(Math.max(0, Math.round(document.documentElement.clientHeight - visible)));
+      const show = () => document.activeElement?.scrollIntoView({ block: 'center' });
+      if (this.covered()) afterNextRender(show, { injector });
+    };
+    viewport?.addEventListener('resize', measure);
+    inject(DestroyRef).onDestroy(() => viewport?.removeEventListener('resize', measure));
   }
 }

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, Injector, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
@@ -6,10 +6,10 @@ import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { QuickCreate } from '../../forms/quick-create.ts';
 import { OpenDocument } from '../editor/open-document.ts';
-import { TillSale } from './till-sale.ts';
 import { walkInCustomer } from './begun-sale.ts';
+import { SalePayment } from './sale-payment.ts';
 
-/** Whoever buys: mostly somebody without a name. One tap, or F4, finds or makes the others. */
+/** The customer of a sale, mostly one without a name. A tap or F4 opens the list. */
 @Component({
   selector: 'app-till-customer',
   imports: [Icon, Picker, TranslocoPipe],
@@ -19,7 +19,7 @@ import { walkInCustomer } from './begun-sale.ts';
         creatable
         [label]="'CUSTOMER' | transloco"
         [choices]="choices()"
-        [value]="buyer()"
+        [value]="open.form().party"
         (valueChange)="choose($event)"
         [create]="create"
         (picked)="leave()"
@@ -27,7 +27,7 @@ import { walkInCustomer } from './begun-sale.ts';
         (keydown.enter)="$event.defaultPrevented || leave()"
       />
     } @else {
-      @let lock = sale.partyLock();
+      @let lock = payment.partyLock();
       <button
         type="button"
         class="btn"
@@ -61,65 +61,45 @@ import { walkInCustomer } from './begun-sale.ts';
 })
 export class TillCustomer {
   protected readonly open = inject(OpenDocument);
-  protected readonly sale = inject(TillSale);
+  protected readonly payment = inject(SalePayment);
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
-  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   private readonly notices = inject(Notices);
   private readonly picker = viewChild(Picker);
 
   protected readonly isChoosing = signal(false);
-  /** Whoever is looked for while the sale is being stored buys next, also where that fails meanwhile. */
-  private readonly isForNext = signal(false);
   private readonly walkIn = computed(() =>
     this.open.office().account(this.open.office().systemAccount(walkInCustomer)),
   );
-  protected readonly buyer = computed(() => (this.isForNext() ? this.sale.nextBuyer() : this.open.form().party));
-  private readonly shown = computed(() =>
-    this.open.office().account((this.sale.isStoring() && this.sale.nextBuyer()) || this.open.form().party),
-  );
-  protected readonly name = computed(() => this.lookups.nameOf(this.shown()));
+  protected readonly name = computed(() => this.lookups.nameOf(this.open.party()));
   protected readonly choices = computed(() => {
     const walkIn = this.walkIn();
-    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.shown());
+    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party());
     if (!walkIn) return known;
     const key = walkIn.uniqueKeyOfAccount;
     return [{ key, name: this.lookups.nameOf(walkIn) }, ...known.filter((choice) => choice.key !== key)];
   });
 
-  /** What is typed of a name; nothing while nobody is looked for. */
-  typed(): string | undefined {
-    if (!this.isChoosing()) return undefined;
-    return this.picker()?.isTypedIn() ? this.host.querySelector('input')!.value : '';
-  }
-
-  /** With what was typed of the name before. */
-  begin(name = ''): void {
-    const lock = this.sale.partyLock();
+  begin(): void {
+    const lock = this.payment.partyLock();
     if (lock) return this.notices.info(lock, true);
-    this.isForNext.set(this.sale.isStoring());
     this.isChoosing.set(true);
-    const write = () => {
+    const open = () => {
       this.picker()?.focus();
-      if (name) document.execCommand('insertText', false, name);
-      // A tap has no other way to the names.
-      else this.picker()?.open();
+      // A tap has no other way to open the list.
+      this.picker()?.open();
     };
-    afterNextRender(write, { injector: this.injector });
+    afterNextRender(open, { injector: this.injector });
   }
 
-  /** An emptied field means somebody without a name. */
+  /** An emptied field stands for the walk-in customer. */
   protected choose(party: string | null): void {
-    const buyer = party ?? this.walkIn()?.uniqueKeyOfAccount ?? null;
-    if (this.isForNext()) this.sale.nextBuyer.set(buyer);
-    else this.sale.change({ party: buyer });
+    this.open.change({ party: party ?? this.walkIn()?.uniqueKeyOfAccount ?? null });
   }
 
   protected readonly create = async (name: string): Promise<boolean> => {
-    const making = this.quickCreate.party({ side: this.open.side, name });
-    this.sale.whenMade = making.catch(() => null);
-    const made = await making;
+    const made = await this.quickCreate.party({ side: this.open.side, name });
     if (!made) return false;
     this.choose(made.uniqueKeyOfAccount);
     this.leave();

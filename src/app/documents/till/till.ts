@@ -17,8 +17,9 @@ import type { Row } from '../../../../protocol/rows.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
-import { doubleClick, isLetter, isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
+import { isLetter, isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
+import { Scanner } from '../../core/services/scanner.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
@@ -32,13 +33,12 @@ import { FIRST_DOSSIER } from '../editor/first-dossier.ts';
 import { ProductImages } from './goods/product-images.ts';
 import { TillGoods } from './goods/till-goods.ts';
 import { LastSale } from './last-sale.ts';
-import { Scanner } from './scanner.ts';
 import { TillPanel } from './till-panel.ts';
 import { tillScreen } from './till-screen.ts';
 
 const nothing: ReadonlyMap<string, number> = new Map();
 
-/** Sells over the counter: what there is on the left, the customer's sale on the right, one after the other. */
+/** The till: the goods on the left, the customer's sale on the right. */
 @Component({
   selector: 'app-till',
   providers: [ProductImages, { provide: FIRST_DOSSIER, useFactory: () => inject(Till).dossier }],
@@ -51,7 +51,7 @@ const nothing: ReadonlyMap<string, number> = new Map();
       (chosen)="take($event)"
     />
     @for (customer of [dossier()]; track customer) {
-      <app-till-panel (sold)="goOn($event)"><app-last-sale /></app-till-panel>
+      <app-till-panel [sold]="goOn"><app-last-sale /></app-till-panel>
     }
   `,
   styleUrl: './till.css',
@@ -72,50 +72,44 @@ export class Till {
   protected readonly goods = viewChild.required(TillGoods);
   protected readonly panel = viewChild(TillPanel);
   protected readonly nothing = nothing;
-  /** Nobody takes goods while somebody pays; once that is done, what is typed and tapped is for the next customer. */
-  protected readonly rests = computed(() => !!this.panel()?.isPaying() && !this.panel()!.isStoring());
-  /** What is known of a customer's sale before it opens. */
+  /** The goods can't be used during a payment. While a sale is being saved, taps are for the next customer. */
+  protected readonly rests = computed(() => {
+    const panel = this.panel();
+    return !!panel?.isPaying() && !(panel.isStoring() && this.isNew);
+  });
+  /** The records that the current sale needs when it opens. */
   readonly dossier = signal<Dossier>(this.route.data['dossier']);
-  /** What came while a sale was being stored: the next customer's, also where that one has to be stored again. */
+  private readonly isNew = this.route.data['origin'] === 'new';
+  /** Products that were tapped while a sale was being saved. */
   private waiting: readonly Product[] = [];
-  /** When the sale was asked to go on by keys. */
-  private wentOnAt = -Infinity;
 
   constructor() {
     inject(PageTitle).set('Till - Quirewell', [{ name: 'description', content: 'Till' }]);
     inject(EventHub).emit('hideSidebar', true);
     afterNextRender(() => this.goods().focus());
-    const scanner = new Scanner(
-      (event) => this.lead(event),
-      (text) => this.goods().isCode(text),
-      (code) => this.scan(code),
-    );
+    inject(Scanner).use({
+      isCode: (text) => !!this.goods().coded(text),
+      scanned: (code) => this.scan(code),
+      lead: (event) => this.lead(event),
+    });
     effect(() => {
       const next = this.panel();
       if (next) untracked(() => this.serve(next));
     });
-    // Whoever clicks twice means one click, but where each is a piece.
+    // A double click counts as one click, except on buttons that add a piece.
     const press = (event: MouseEvent) => {
       const button = (event.target as Element).closest('button');
       if (event.detail > 1 && button && !button.closest('[data-pieces]')) event.stopPropagation();
     };
     inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.addEventListener('click', press, { capture: true });
-    // Dialogs lie outside of it, and are tapped like the rest.
+    // Makes the buttons of dialogs large enough for a finger, too.
     document.body.classList.add('till');
-    this.screen.onDestroy(() => {
-      scanner.stop();
-      const names = this.waiting.map(({ productName }) => productName);
-      if (names.length) this.notices.warn('SCAN_AGAIN', true, { names: names.join(', ') });
-      document.body.classList.remove('till');
-    });
+    this.screen.onDestroy(() => document.body.classList.remove('till'));
   }
 
-  /** Whatever is typed outside a field is looked for; the browser writes the letter where the focus went. */
+  /** Leads letters that are typed outside a field to the search, and digits to the amount during a payment. */
   private lead(event: KeyboardEvent): void {
-    if (isTypingIn(event.target)) return;
-    // A key that is held presses one button, not those that come to its place.
-    if (event.repeat && event.key === 'Enter') event.preventDefault();
-    if (!isLetter(event)) return;
+    if (isTypingIn(event.target) || !isLetter(event)) return;
     // Capitals open other screens, and a code may begin with one.
     event.stopPropagation();
     if (this.areGoodsInSight()) this.goods().focus();
@@ -124,16 +118,15 @@ export class Till {
 
   private areGoodsInSight = (): boolean => !this.rests() && !this.dialogs.isCovered();
 
-  /** Whoever scans looks at the goods: it counts whatever stands open, and where the cart is out of sight that is said. */
+  /** Adds a scanned product, whatever has the focus. Says so if the cart is out of sight. */
   private scan(code: string): void {
-    const product = this.goods().scanned(code);
+    const product = this.goods().coded(code);
+    if (!product) return this.notices.warn('NO_SUCH_PRODUCT', true, { code });
     const isInSight = this.areGoodsInSight();
-    if (product) this.take(product);
-    if (product && !isInSight && !this.panel()?.sale.isLocked()) {
+    this.take(product);
+    if (!isInSight && !this.panel()?.sale.isLocked()) {
       this.notices.success('ADDED_TO_SALE', true, { name: product.productName });
     }
-    // Who is looking for a customer has not chosen one by that.
-    if (isInSight && !document.activeElement?.matches('[role=combobox]')) this.goods().focus();
   }
 
   protected take(product: Product): void {
@@ -148,32 +141,21 @@ export class Till {
     for (const product of products) sale.add(product);
   }
 
-  /** The receipt comes while the next customer is served. */
-  protected async goOn(sale: Row): Promise<void> {
-    this.counter.note(sale['uniqueKeySales'], this.panel()!.sale.givesBack());
+  /** Prints the receipt and makes room for the next customer. */
+  protected goOn = async (sale: Row): Promise<void> => {
+    this.counter.note(sale['uniqueKeySales'], this.panel()!.money.change());
     const width = this.paper.receiptWidth();
     if (width) void this.paper.printReceipt({ exportType: 'INVOICE', key: sale['uniqueKeySales'] }, width);
     if (this.router.currentNavigation()) return;
-    if (this.route.data['origin'] !== 'new') return void this.router.navigateByUrl(this.placeAfter(sale));
+    if (!this.isNew) return void this.router.navigateByUrl(this.placeAfter(sale));
     const { series } = documentKind(tillScreen.name);
     const known = { ...this.dossier(), rows: {}, numbers: {} };
-    const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
-    // The sale is stored, and nobody waits for the number of the next one.
-    const dossier = await next.catch(() => known);
-    await this.panel()!.sale.whenMade;
-    if (this.screen.destroyed) return;
-    // Who is looked for by now, or was found, is the next customer.
-    const party = this.panel()!.sale.nextBuyer();
-    const name = this.panel()!.customerTyped();
-    this.dossier.set(dossier);
-    this.whenDrawn(() => {
-      if (!isTypingIn(document.activeElement)) this.goods().searchAnew();
-      if (party) this.panel()!.sale.change({ party });
-      if (name !== undefined) this.panel()!.chooseCustomer(name);
-    });
-  }
+    // The sale is stored, so the next one begins even if its number is not known yet.
+    this.dossier.set(await this.books.dossier({ records: [], numbers: { [series]: 1 } }).catch(() => known));
+    this.whenDrawn(() => this.goods().searchAnew());
+  };
 
-  /** Where the user came from; on a device that is a till, the next customer waits. */
+  /** The screen after an edited sale: the one that the user came from, or the till if this device is one. */
   private placeAfter(sale: Row): string {
     const { new: till, view } = tillScreen.places;
     const after = this.tillMode.isPosModeEnabled() ? till : placeOf(view, sale['uniqueKeySales']);
@@ -187,18 +169,11 @@ export class Till {
     // The browser must never save the page.
     if (keys === 'Ctrl+S') event.preventDefault();
     if (this.dialogs.isCovered()) return;
-    if (keys === 'Ctrl+S') this.goOnOnce(panel, event);
+    if (keys === 'Ctrl+S') panel.takePayment();
     else if (keys === 'F2' || (keys === 'Escape' && panel.isPaying())) this.search();
     else if (keys === 'F4') panel.chooseCustomer();
     else return;
     event.preventDefault();
-  }
-
-  /** Pressed twice it means one step, like a button. */
-  private goOnOnce(panel: TillPanel, { timeStamp, repeat }: KeyboardEvent): void {
-    const isTwice = repeat || timeStamp - this.wentOnAt < doubleClick;
-    this.wentOnAt = timeStamp;
-    if (!isTwice) panel.goOn();
   }
 
   private search(): void {
@@ -206,6 +181,6 @@ export class Till {
     this.whenDrawn(() => this.goods().focus());
   }
 
-  /** What rests while somebody pays takes no focus yet. */
+  /** The goods take the focus only after they are rendered as usable again. */
   private whenDrawn = (act: () => void) => afterNextRender(act, { injector: this.injector });
 }

@@ -1,5 +1,15 @@
 import { Location } from '@angular/common';
-import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  effect,
+  inject,
+  Injector,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -10,9 +20,11 @@ import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { advancesOf, keyOfAdvance } from '../../../../books/records/documents/document-payments.ts';
-import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
+import { openDocument } from '../../../../books/records/documents/document-form.ts';
+import { returnNames, type ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../../books/records/money/open-items.ts';
+import { refundAccount } from '../../../../books/records/money/set-offs.ts';
 import { credit, debit, type Side } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
@@ -176,6 +188,7 @@ import { Settling } from './settling.ts';
   `,
 })
 export class PayDocumentDialog {
+  private readonly injector = inject(Injector);
   private readonly question = inject<SettlingQuestion>(MAT_DIALOG_DATA);
   protected readonly document = this.question.document;
   protected readonly dialog = inject(MatDialogRef);
@@ -235,7 +248,7 @@ export class PayDocumentDialog {
   protected readonly typed = signal<number | null>(null);
   protected readonly amount = computed(() => this.typed() ?? this.due());
   protected readonly rest = computed(() => round2(this.due() - this.amount()));
-  protected readonly account = signal<string | null>(this.lookups.usualMoney());
+  protected readonly account = signal(this.lookups.moneyBackTo(this.paidWith()));
   protected readonly date = newDate(this.office);
   protected readonly note = signal('');
   protected readonly givesUp = signal(false);
@@ -254,6 +267,13 @@ export class PayDocumentDialog {
     effect(() => {
       if (!this.item() && !untracked(this.isSaving)) this.dialog.close();
     });
+  }
+
+  /** The account that the money for returned goods came from. */
+  private paidWith(): string | undefined {
+    const office = this.office();
+    const name = returnNames.find((returns) => office.record(returns, this.document.key));
+    return name && refundAccount(openDocument(name, office.record(name, this.document.key)!, office), office);
   }
 
   protected money = (amount: number): string => moneyText(amount, this.office().settings);
@@ -279,7 +299,8 @@ export class PayDocumentDialog {
     await this.settling.payWithReturns(returns, this.document, this.office());
     await Promise.allSettled([this.asked.renew()]);
     this.isSaving.set(false);
-    if (this.item()) this.sum().focus();
+    // The fields open with the next rendering.
+    if (this.item()) afterNextRender(() => this.sum().focus(), { injector: this.injector });
     else if (this.typed() && this.dialog.getState() === MatDialogState.OPEN) this.payElsewhere(side);
     else this.dialog.close();
   }

@@ -69,7 +69,7 @@ export class PaymentsPanel {
   );
   private readonly due = computed(() => Math.max(0, this.open.settlement().balance));
   private readonly newPayment = computed<MoneyPaid>(() => ({
-    account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
+    account: this.lookups.moneyBackTo(this.open.wasPaidWith?.()) ?? '',
     amount: this.due(),
     date: this.open.paidOn(),
     note: '',
@@ -114,11 +114,6 @@ export class PaymentsPanel {
 
   /** As a save would leave it. */
   readonly settlement = computed(() => this.open.settledWith(this.paidNow()));
-
-  /** Whoever has paid in cash gets cash back. */
-  private readonly wayBack = computed(
-    () => this.lookups.cashAndBank().find(({ key }) => key === this.open.wasPaidWith?.())?.key,
-  );
 
   protected readonly earlier = computed(() =>
     this.open.settlement().kept.map((link) => ({ link, ...this.whatPaid(link) })),
@@ -170,17 +165,17 @@ export class PaymentsPanel {
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  /** What is being saved is complete: a payment that comes then is for the next screen. */
-  protected begin(): void {
-    if (this.dialogs.isSavingForm()) return;
-    this.edited.set(this.open.form().paidNow.length);
+  /** Opens the fields for another payment, or leads to the one that is being written. */
+  begin(): void {
+    if (this.entry()) this.focus();
+    else this.edited.set(this.open.form().paidNow.length);
   }
 
   protected press(event: KeyboardEvent): void {
     if (event.defaultPrevented || pressedKeys(event) !== 'Ctrl+M' || this.dialogs.isCovered()) return;
     event.preventDefault();
-    if (this.entry()) this.focus();
-    else this.begin();
+    // A payment that comes while the document is being saved would be lost.
+    if (!this.dialogs.isSavingForm()) this.begin();
   }
 
   protected change(changes: Partial<MoneyPaid>): void {

@@ -5,6 +5,7 @@ import type { PaidFor, RecordKeys, RecordSummary } from '../../../../protocol/bo
 import type { EntityStore } from '../../../../protocol/entities.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import type { MessageButton, MessagePart } from '../../core/look/message-dialog.ts';
+import { closeFields } from '../../core/look/closed-fields.ts';
 import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -40,14 +41,18 @@ export class Records {
 
   office = (): Office => new Office(this.books);
 
-  save: Books['save'] = (...asked) => this.books.save(...asked);
+  /** While a form is being saved, its fields are closed. */
+  save: Books['save'] = (...asked) => {
+    const saved = this.books.save(...asked);
+    return this.dialogs.isSavingForm() ? saved.finally(closeFields()) : saved;
+  };
 
   /**
    * The same for what somebody has written in an open form: where its record was deleted meanwhile, they say whether it
    * shall be there again.
    */
   saveWritten: Books['save'] = async (kind, form, opened) => {
-    const saved = await this.books.save(kind, form, opened);
+    const saved = await this.save(kind, form, opened);
     const isGone = saved.status !== 200 && saved.refusal === 'DELETED_MEANWHILE';
     const isWanted =
       isGone &&
@@ -56,7 +61,7 @@ export class Records {
         text: ['DELETED_WHILE_OPEN_TXT', 'SAVED_AGAIN_TXT'].map((key) => this.texts.translate<string>(key)),
         confirmButtonText: this.texts.translate('SAVE_AGAIN'),
       }));
-    return isWanted ? this.books.save(kind, form, opened, true) : saved;
+    return isWanted ? this.save(kind, form, opened, true) : saved;
   };
 
   /** Answers whether the records are gone, with everything that only existed because of them. */

@@ -4,11 +4,7 @@ import type { Dialogs } from '../../core/services/dialogs.ts';
 import type { TaxDialogData } from './tax-work.ts';
 
 /** Opens the tax dialog; answers the tax as it was saved, nothing when the user left. */
-export async function editTax(
-  dialogs: Dialogs,
-  data: TaxDialogData,
-  injector?: Injector,
-): Promise<Account | undefined> {
-  const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
-  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector, growsDown: true }).result;
+export function editTax(dialogs: Dialogs, data: TaxDialogData, injector?: Injector): Promise<Account | undefined> {
+  const dialog = import('./add-edit-tax.ts').then((file) => file.AddEditTaxComponent);
+  return dialogs.open<Account>(dialog, data, { width: '560px', injector, growsDown: true }).result;
 }

@@ -2,8 +2,6 @@ import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
-import { timeToRead } from '../../core/pressed-keys.ts';
-import { Notices } from '../../core/services/notices.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
@@ -27,7 +25,6 @@ export interface AccountDialogData {
   selector: 'app-add-account-dialog',
   imports: [AccountFields, FormDialog, Icon, TranslocoPipe],
   providers: [OpenAccount],
-  host: { '(pointerdown)': 'isPointedAt = true' },
   template: `
     <app-form-dialog
       [heading]="(data.edit ? words().editKey : words().newKey) | transloco"
@@ -54,10 +51,6 @@ export class AddAccountDialogComponent {
   protected readonly data = inject<AccountDialogData>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   protected readonly open = inject(OpenAccount);
-  private readonly notices = inject(Notices);
-  private readonly isRead = timeToRead();
-  /** Whoever clicks there has seen it. */
-  protected isPointedAt = false;
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
 
   constructor() {
@@ -66,11 +59,7 @@ export class AddAccountDialogComponent {
   }
 
   protected async close(saving: Promise<Account | null>): Promise<void> {
-    const isUnread = !this.data.edit && !this.isPointedAt && !this.isRead();
     const account = await saving;
-    if (!account) return;
-    // Quick hands have not seen that it is a new one, and may have mistyped one that there is.
-    if (isUnread) this.notices.warn('NOBODY_BORE_THIS_NAME', true, { name: account.nameOfAccount });
-    this.dialog.close(account);
+    if (account) this.dialog.close(account);
   }
 }

@@ -135,9 +135,7 @@ export class BalanceSheetPage {
   protected readonly store = async (): Promise<void> => {
     const edit = this.edit();
     const saved = edit ? await this.records.save('balanceSheet', edit) : { status: 200 };
-    // What was moved meanwhile is still to be saved.
-    if (saved.status === 200)
-      this.edit.update((now) => (edit && now && now !== edit ? { opened: edit.now, now: now.now } : null));
+    if (saved.status === 200) this.edit.set(null);
     this.notices.outcome(
       { refusal: 'SOMETHING_WENT_WRONG_IN_SETTING_API', status: saved.status },
       { key: 'SETTINGS_SAVED' },

@@ -57,7 +57,7 @@ export class SettingsPage {
       const begun = this.screen().begin?.(queryParams);
       if (begun) this.draft.change(begun);
       if (!this.found())
-        this.element.querySelector<HTMLElement>('.fields :is(button, input, select, textarea)')?.focus();
+        this.element.querySelector<HTMLElement>('.fields :is(button, input, select, textarea):not(:disabled)')?.focus();
     });
   }
 

@@ -65,10 +65,10 @@ export class AccountNotice {
 
   protected today = (): string => dayLabel(today(), false, this.texts.getActiveLang());
 
-  protected async openAnew(): Promise<void> {
-    const { OpenAnewDialog } = await import('../../onboarding/sign-in/open-anew-dialog.ts');
+  protected openAnew(): void {
+    const dialog = import('../../onboarding/sign-in/open-anew-dialog.ts').then((file) => file.OpenAnewDialog);
     const { registered_email: email, organization_name: organisation, user } = this.session.login()!;
     const owner: Owner = { orgId: user.orgId, email, organisation };
-    this.dialogs.open(OpenAnewDialog, owner, { width: '560px' });
+    this.dialogs.open(dialog, owner, { width: '560px' });
   }
 }

@@ -89,12 +89,9 @@ export class DocumentNotes {
   }
 
   protected async pickTerms(): Promise<void> {
-    const { TermsConditionPickerComponent } = await import('./terms-dialog.ts');
-    const chosen = await this.dialogs.open<readonly string[]>(
-      TermsConditionPickerComponent,
-      { terms: this.terms() },
-      { width: '560px' },
-    ).result;
+    const dialog = import('./terms-dialog.ts').then((file) => file.TermsConditionPickerComponent);
+    const options = { width: '560px' };
+    const chosen = await this.dialogs.open<readonly string[]>(dialog, { terms: this.terms() }, options).result;
     if (chosen) this.open.change({ terms: termsText(chosen) });
   }
 

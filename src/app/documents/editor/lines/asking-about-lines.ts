@@ -52,7 +52,8 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
           : 0,
       most,
     };
-    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', autoFocus }).result;
+    const options = { width: '560px', autoFocus, isChosen: !!figure };
+    const answer = await dialogs.open<LineAnswer>(LineDialog, question, options).result;
     if (answer && question.inStock !== undefined)
       open.stock.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));
     return answer;

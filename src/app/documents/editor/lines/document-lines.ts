@@ -15,6 +15,7 @@ import { inPortions } from '../../../core/look/in-portions.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import type { Product } from '../../../../../books/records/record-types.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
 import { draftOf, entered } from './line-draft.ts';
@@ -99,14 +100,24 @@ export class DocumentLines {
     return true;
   }
 
+  /** Returns whether the document takes scanned products: a locked one, or one with only an amount, doesn't. */
+  scan(product: Product): boolean {
+    this.entry()?.scan(product);
+    return !!this.entry();
+  }
+
   writeOn = (event: KeyboardEvent, field?: { focus(): void }): void => this.entry()?.writeOn(event, field);
 
   /** Answers the line as it stands now; nothing when the user left it as it was. */
   protected async edit(line: DocumentLine, figure?: LineFigure): Promise<DocumentLine | undefined> {
     const draft = draftOf(line);
     const answer = await this.askAbout(draft, { figure });
-    if (!answer || answer.draft === draft) return undefined;
-    const changed = changedLine(line, entered(answer.draft), this.open.decimals());
+    // More of it may have been scanned meanwhile.
+    const present = this.open.form().lines.find(({ key }) => key === line.key);
+    if (!answer || answer.draft === draft || !present) return undefined;
+    const own = entered(answer.draft);
+    const qty = own.qty === line.qty ? present.qty : own.qty;
+    const changed = changedLine(present, { ...own, qty }, this.open.decimals());
     this.notices.endRemarks();
     if (!changed.rate && !this.open.isRateOpen(changed))
       this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: changed.productName });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Tax } from '../../../../../books/records/documents/amounts.ts';
-import { asAsset, emptyLine } from './line-draft.ts';
+import { asAsset, emptyLine, hasOnlyName, madeOf } from './line-draft.ts';
 
 const decimals = { quantityRoundOff: 2, rateRoundOff: 2, percentRoundOff: 2 };
 const vat = (inclusive: boolean): Tax => ({ account: 'vat', rate: 21, inclusive });
@@ -19,4 +19,10 @@ test.each([
   const form = { party: null, paidFrom: 'bank', createDate: 1, taxes };
   const along = { name: 'Fridge', amount, notes: 'Used', date: 1, party: null, money: 'bank' };
   expect(asAsset(draft, form, decimals, (tax) => tax === 'vat')).toEqual(along);
+});
+
+test('a letter typed by mistake is only a name, even if the other lines have a discount', () => {
+  const draft = madeOf('s', { ...emptyLine('line', []), discount: { value: 10, flat: false } });
+  expect(hasOnlyName(draft)).toBe(true);
+  expect(hasOnlyName({ ...draft, rate: 5 })).toBe(false);
 });

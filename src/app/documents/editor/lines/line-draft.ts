@@ -52,6 +52,12 @@ export const isBegun = ({ productName, qty, rate, discount, description, listIte
   qty !== null ||
   rate !== null;
 
+/** Whether only the name of something new was entered. A quantity of 1 and the discount of the other lines come with it. */
+export const hasOnlyName = (draft: LineDraft): boolean =>
+  !!draft.productName &&
+  !draft.product &&
+  !isBegun({ ...draft, productName: '', qty: draft.qty === 1 ? null : draft.qty, discount: null });
+
 /** A line as it was entered: a price that nobody has said is still to be filled in. */
 export const draftOf = (line: DocumentLine): LineDraft => (line.rateAdded === false ? { ...line, rate: null } : line);
 

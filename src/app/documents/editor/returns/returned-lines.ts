@@ -96,13 +96,7 @@ export class ReturnedLines {
       if (party() && isEmpty) void this.choose();
       else (this.amount() ?? this.host.querySelector<HTMLElement>('td.now input, .way'))?.focus();
     };
-    const isElsewhere = typingElsewhere();
-    const begin = () => {
-      if (this.host.isConnected && !isElsewhere()) afterNextRender(goOn, { injector: this.injector });
-    };
-    // What a stored return brings back is drawn anew as soon as it is known where that comes from.
-    if (this.open.isStored && !this.returning.documents().length) void this.open.whenKnown().then(begin);
-    else begin();
+    afterNextRender(goOn, { injector: this.injector });
   }
 
   /** There is no line that is still being written. */
@@ -184,7 +178,7 @@ export class ReturnedLines {
   }
 
   protected async choose(): Promise<void> {
-    const { DeliveredDialog } = await import('./delivered-dialog.ts');
+    const dialog = import('./delivered-dialog.ts').then((file) => file.DeliveredDialog);
     const { kind, delivered, party } = this.open;
     const { uniqueKeyOfAccount } = party()!;
     const question: DeliveredQuestion = {
@@ -194,7 +188,7 @@ export class ReturnedLines {
       partyName: this.lookups.nameOf(party()),
     };
     const options = { width: '720px', growsDown: true };
-    const chosen = await this.dialogs.open<readonly string[]>(DeliveredDialog, question, options).result;
+    const chosen = await this.dialogs.open<readonly string[]>(dialog, question, options).result;
     if (!chosen?.length) return;
     this.returning.look(chosen);
     // Their lines come with the next answer of the books.

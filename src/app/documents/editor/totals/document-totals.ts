@@ -84,16 +84,11 @@ export class DocumentTotals {
   }
 
   protected async addCharge(): Promise<void> {
-    const { OtherChargesComponent } = await import('./charges-dialog.ts');
+    const dialog = import('./charges-dialog.ts').then((file) => file.OtherChargesComponent);
     const taken = this.open.form().charges.map(({ account }) => account);
-    const { promise: placed, resolve } = Promise.withResolvers<boolean>();
-    const question: ChargeQuestion = { kind: this.open.kind, taken, placed };
-    const answer = await this.dialogs.open<ChargeAnswer>(OtherChargesComponent, question, { width: '520px' }).result;
-    try {
-      if (answer) await this.putCharge(answer);
-    } finally {
-      resolve(!!answer);
-    }
+    const question: ChargeQuestion = { kind: this.open.kind, taken };
+    const answer = await this.dialogs.open<ChargeAnswer>(dialog, question, { width: '520px' }).result;
+    if (answer) await this.putCharge(answer);
   }
 
   private async putCharge(answer: ChargeAnswer): Promise<void> {
@@ -120,10 +115,10 @@ export class DocumentTotals {
   }
 
   protected async roundOff(): Promise<void> {
-    const { AmountRoundOffComponent } = await import('./round-off-dialog.ts');
+    const dialog = import('./round-off-dialog.ts').then((file) => file.AmountRoundOffComponent);
     const data = { total: this.open.figures().beforeRoundOff };
     const options = { width: '360px', autoFocus: '.body .btn' };
-    const chosen = await this.dialogs.open<RoundOff>(AmountRoundOffComponent, data, options).result;
+    const chosen = await this.dialogs.open<RoundOff>(dialog, data, options).result;
     if (chosen) this.open.change({ roundOff: chosen.change });
   }
 

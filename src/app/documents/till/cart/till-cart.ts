@@ -62,7 +62,7 @@ export class TillCart {
   /** Nobody gives away more than all of it. */
   protected setDiscount(discount: Discount | null): void {
     const isTooMuch = discount && !discount.flat && discount.value > 100;
-    this.sale.change({ discount: isTooMuch ? { ...discount, value: 100 } : discount });
+    this.open.change({ discount: isTooMuch ? { ...discount, value: 100 } : discount });
   }
 
   /** Leads to the first line, or charge, that cannot be sold so. */
@@ -71,13 +71,13 @@ export class TillCart {
   }
 
   protected async editTaxes(): Promise<void> {
-    const { TillTaxes } = await import('./till-taxes.ts');
+    const dialog = import('./till-taxes.ts').then((file) => file.TillTaxes);
     const taxes = await this.dialogs.open<ReturnType<typeof this.open.form>['taxes']>(
-      TillTaxes,
+      dialog,
       { open: this.open },
       { width: '480px' },
     ).result;
-    if (taxes) this.sale.change({ taxes });
+    if (taxes) this.open.change({ taxes });
   }
 
   protected async addShipping(): Promise<void> {

@@ -11,6 +11,7 @@ const tabs = tabsOf(
   [
     product('Blue cup', 'kitchen', '400123'),
     product('Spade', 'garden', '123'),
+    product('Toy spade', 'kitchen'),
     product('Gift wrap', ''),
     product('Old rake', 'gone'),
     product('Sold no more', 'garden', '', 1),
@@ -22,7 +23,7 @@ const told = (found: readonly { key: string; products: readonly Product[] }[]) =
   found.map(({ key, products }) => `${key}: ${products.map(({ productName }) => productName)}`);
 
 test('every product that is sold stands in its category, or behind all of them', () => {
-  expect(told(tabs)).toEqual(['kitchen: Blue cup', 'garden: Spade', ': Gift wrap,Old rake']);
+  expect(told(tabs)).toEqual(['kitchen: Blue cup,Toy spade', 'garden: Spade', ': Gift wrap,Old rake']);
   expect(told(find('p'))).toEqual(told(tabs));
   expect(told(find('cup BLUE'))).toEqual(['kitchen: Blue cup']);
 });
@@ -33,6 +34,7 @@ test.each([
   // Part of a code is another product's, or nobody's.
   ['4001', undefined],
   ['wrap', 'Gift wrap'],
+  ['spade', 'Spade'],
 ])('Enter after %s takes %s', (typed, name) => {
   const found = find(typed);
   expect(meant(found, found[0]?.products ?? [], typed)?.productName).toBe(name);

@@ -51,11 +51,13 @@ export function coded(found: readonly ProductTab[], term: string): Product | und
 }
 
 /**
- * What Enter takes: the product with that code, which a scanner has typed; otherwise the first that was found by its
- * name. Part of a code is no code.
+ * The product that Enter takes: the one with exactly this code or name, in any tab; otherwise the first one whose name has
+ * all the words, in the open tab if possible. Part of a code is no code.
  */
 export function meant(found: readonly ProductTab[], shown: readonly Product[], term: string): Product | undefined {
   const words = fold(term.trim()).split(/\s+/);
+  const all = productsOf(found);
   const isNamed = ({ productName }: Product) => words.every((word) => fold(productName).includes(word));
-  return coded(found, term) ?? shown.find(isNamed) ?? productsOf(found).find(isNamed);
+  const isExact = ({ productName }: Product) => fold(productName.trim()) === fold(term.trim());
+  return coded(found, term) ?? all.find(isExact) ?? shown.find(isNamed) ?? all.find(isNamed);
 }

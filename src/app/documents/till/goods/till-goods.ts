@@ -104,7 +104,6 @@ export class TillGoods {
     this.search().focus();
   }
 
-  /** The next customer wants something else. */
   searchAnew(): void {
     this.search().clear();
   }
@@ -124,28 +123,7 @@ export class TillGoods {
     this.backToTop();
   }
 
-  /** Whether a product has that code, of which the first letter may already stand in the search. */
-  isCode = (text: string): boolean => [text, this.term() + text].some((code) => !!coded(this.finder()(code), code));
-
-  /** Of a scanner that stumbles, the first letter was taken for a hand's and stands in the search. */
-  scanned(code: string): Product | undefined {
-    const whole = this.term() + code;
-    if (this.find(code) || !this.find(whole)) return this.named(code);
-    this.search().clear();
-    return this.find(whole);
-  }
-
-  /** What a code or a name means; when it is nothing, that is said. */
-  private named(term: string): Product | undefined {
-    const product = this.find(term);
-    if (!product) this.notices.warn('NO_SUCH_PRODUCT', true, { code: term.trim() });
-    return product;
-  }
-
-  private find(term: string): Product | undefined {
-    const found = this.finder()(term);
-    return meant(found, this.openOf(found)?.products ?? [], term);
-  }
+  coded = (code: string): Product | undefined => coded(this.finder()(code), code);
 
   private openOf(found: readonly ProductTab[]): ProductTab | undefined {
     return found.find(({ key }) => key === this.open()) ?? found[0];
@@ -154,9 +132,10 @@ export class TillGoods {
   protected take(event: Event): void {
     event.preventDefault();
     if (!this.term().trim()) return;
-    const product = this.named(this.term());
-    this.search().clear();
+    const product = meant(this.found(), this.products(), this.term());
     if (product) this.chosen.emit(product);
+    else this.notices.warn('NO_SUCH_PRODUCT', true, { code: this.term().trim() });
+    this.search().clear();
   }
 
   /** The arrows lead from tile to tile, and from the search into them. */
