@@ -2,6 +2,7 @@ import { entityOfList, entityOfStore, type EntityStore } from '../../protocol/en
 import { isKept } from '../../protocol/books.ts';
 import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import type { StoreOrder } from '../core/settings/online-store.ts';
+import { round2 } from '../core/money/rounding.ts';
 import { parties } from '../core/accounts/account-types.ts';
 import { taxAccount, type TaxForm } from '../core/accounts/tax-accounts.ts';
 import { accountDeletion, accountRecords, type AccountForm } from './people/accounts.ts';
@@ -70,7 +71,7 @@ const nameIsUsed = (name: string) => new Refused('NAME_IS_USED', { name: name.tr
 function namedAccount(form: AccountForm, office: Office): Saving {
   const named = parties.includes(form.accountType) ? accountsNamed(form, office.rows('account')) : [];
   if (named.some(({ enable }) => !enable)) throw nameIsUsed(form.accountName);
-  return accountRecords(form, office);
+  return accountRecords({ ...form, openingBalance: round2(form.openingBalance) }, office);
 }
 
 function namedProduct(form: ProductForm, office: Office): Saving {

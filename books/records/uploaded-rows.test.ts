@@ -36,7 +36,7 @@ const asha = {
   clientEntity: { uniqueKeyClient: 'c', orgName: 'Asha', clientType: 1, number: '0712', enable: 0 },
   accountOpeningBalance: newOpeningBalance({
     uniqueKeyAccountEntity: 'asha',
-    openingBalance: 500,
+    openingBalance: 500.125,
     crDrType: 2,
     createDate: 0,
   }),
@@ -52,7 +52,7 @@ const office = officeWith({
 });
 
 const problemsIn = (kind: UploadKind, rows: readonly UploadRow[]) =>
-  rows.map(problemFinder({ kind, rows }, !!rows[0].key, storedRows(kind, office)));
+  rows.map(problemFinder({ kind, rows }, !!rows[0].key, storedRows(kind, office))).map((problem) => problem?.textKey);
 
 test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a new name', undefined, 'product', { productName: 'Lamp' }],
@@ -63,6 +63,8 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a customer of that name', 'NAME_IS_TAKEN', 'customer', { accountName: 'asha' }],
   ['a price that is none', 'ROW_WITH_NO_FIGURE', 'product', { productName: 'Lamp', rate: 'twelve' }],
   ['a text that a formula has failed to find', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#N/A' }],
+  ['an error value in German', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#WERT!' }],
+  ['an error value of LibreOffice', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: 'Err:502' }],
   ['the same in a Spanish CSV file', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#¡VALOR!' }],
   ['a record under its own name', undefined, 'product', { productName: 'shelf' }, 'shelf'],
   ['a record that is gone', 'ROW_OF_NO_RECORD', 'product', { productName: 'Shelf' }, 'gone'],
@@ -70,7 +72,7 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['the name of another one', 'NAME_IS_TAKEN', 'product', { productName: 'polish' }, 'shelf'],
   ['a change that takes the name away', 'ROW_WITHOUT_NAME', 'product', { productName: '' }, 'shelf'],
 ])('%s: %s', (_, problem, kind, cells, key) => {
-  expect(problemsIn(kind, [{ key, cells }])).toEqual([problem ?? null]);
+  expect(problemsIn(kind, [{ key, cells }])).toEqual([problem]);
 });
 
 test('a row that was copied in the sheet is refused, with the one that it was copied from', () => {
@@ -78,17 +80,39 @@ test('a row that was copied in the sheet is refused, with the one that it was co
   expect(problemsIn('product', rows)).toEqual(['ID_STANDS_TWICE', 'ID_STANDS_TWICE']);
 });
 
-test('only what a sheet says otherwise changes, and what it has no column for stays', () => {
+test('an update changes only the fields that differ in the sheet, and rounds none of them', () => {
   const stored = storedRows('product', office)[0];
   const { description: _, ...cells } = stored.cells;
   expect(changedCells('product', cells, stored.cells, office.settings), 'unchanged').toEqual({});
   const changes = changedCells('product', { ...cells, rate: 12.345 }, stored.cells, office.settings);
-  expect(changes).toEqual({ rate: 12.34 });
+  expect(changes).toEqual({ rate: 12.345 });
 
   const saving = savings.uploaded({ kind: 'product', rows: [{ key: 'shelf', cells: changes }] }, office);
   const [shelf] = listsOf(saving)['productList'] as unknown as Product[];
   const kept = { description: 'Sanded', productCode: '007', openingStockQty: 1.125, listItemCustomField: 'batch' };
-  expect(shelf).toMatchObject({ uniqueKeyProduct: 'shelf', rate: 12.34, syncFlag: 2, ...kept });
+  expect(shelf).toMatchObject({ uniqueKeyProduct: 'shelf', rate: 12.345, syncFlag: 2, ...kept });
+});
+
+test('figures have 15 digits, as in spreadsheet programs: a cost is the same, and a price has no binary rest', () => {
+  const stored = { openingStockRate: 100 / 3, rate: 11.1 };
+  const kept = { openingStockRate: Number((100 / 3).toPrecision(15)), rate: 11.1 * 1.1 };
+  expect(changedCells('product', kept, stored, office.settings)).toEqual({ rate: 12.21 });
+});
+
+test.each([
+  [0, 12.34, 2.12],
+  [3, 12.345, 2.125],
+])('new records keep at least 2 decimals; the settings have %d', (places, cost, quantity) => {
+  const settings = { ...office.settings, rateRoundOff: places, quantityRoundOff: places, amountRoundOff: places };
+  const product = { openingStockRate: 12.345, openingStockQty: 2.125 };
+  expect(changedCells('product', product, undefined, settings)).toEqual({
+    openingStockRate: cost,
+    openingStockQty: quantity,
+  });
+  const cells = changedCells('customer', { accountName: 'Ben', openingBalance: 1234.56 }, undefined, settings);
+  const saving = savings.uploaded({ kind: 'customer', rows: [{ cells }] }, officeWith({}, settings));
+  const [{ accountOpeningBalance }] = listsOf(saving)['accountList'] as unknown as Account[];
+  expect(accountOpeningBalance!.openingBalance).toBe(1234.56);
 });
 
 test.each<[boolean, string, Cells, Cells?]>([
@@ -102,7 +126,7 @@ test.each<[boolean, string, Cells, Cells?]>([
   expect(lacksCost(changes, stored)).toBe(isWorthless);
 });
 
-test('a new telephone number leaves an opening balance on its side', () => {
+test('a new telephone number leaves an opening balance as it is', () => {
   const rows = [{ key: 'asha', cells: { number: '0713' } }];
   const [account] = listsOf(savings.uploaded({ kind: 'customer', rows }, office))[
     'accountList'
@@ -110,13 +134,13 @@ test('a new telephone number leaves an opening balance on its side', () => {
   expect(account).toMatchObject({
     nameOfAccount: 'Asha',
     clientEntity: { uniqueKeyClient: 'c', number: '0713' },
-    accountOpeningBalance: { openingBalance: 500, crDrType: 2 },
+    accountOpeningBalance: { openingBalance: 500.125, crDrType: 2 },
   });
 });
 
 test('a minus stands for the other side, on the way out of the books and back', () => {
   const sheet = storedRows('customer', office).find(({ key }) => key === 'asha')!;
-  expect(sheet.cells['openingBalance']).toBe(-500);
+  expect(sheet.cells['openingBalance']).toBe(-500.125);
   const openingOf = (cells: Cells, key?: string) => {
     const lists = listsOf(savings.uploaded({ kind: 'customer', rows: [{ key, cells }] }, office));
     return (lists['accountList'] as unknown as Account[])[0].accountOpeningBalance;

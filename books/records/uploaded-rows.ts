@@ -133,57 +133,76 @@ const textOf = (cell: Cells[string]): string =>
     .replace(/\r\n?/g, '\n')
     .trim();
 const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
-/**
- * What spreadsheet programs write where a formula has come to nothing: no name, and no text to keep. A CSV file has it in
- * the language of the program.
- */
-const failedFormula = /^#(N\/[AD]|(NAME|¿NOMBRE|NOME)\?|¡?(REF|VALUE|VALOR|DIV\/0|N[UÚ]M|NULL|NULO)!)$/;
+/** The error values of formulas in the languages of spreadsheet programs: #N/A, #NV, #WERT!, Err:502. */
+const failedFormula = /^(#[\p{Lu}\p{Lo}\d/_.¡¿]+[!?]|#(N\/?[ADV]|Н\/Д)|Err:5\d\d)$/u;
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
-function findUnreadable(cells: Cells, columns: readonly UploadColumn[]): string | null {
-  if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
-  return columns.some(({ field }) => failedFormula.test(textOf(cells[field]))) ? 'ROW_WITH_FAILED_FORMULA' : null;
+/** Why a row can't be saved. */
+export interface RowProblem {
+  /** The key of the text that says so. */
+  textKey: string;
+  /** The field to correct. */
+  field: string;
+}
+
+function findUnreadable(cells: Cells, columns: readonly UploadColumn[]): RowProblem | null {
+  const number = columns.find(({ field, places }) => places && typeof cells[field] === 'string');
+  if (number) return { textKey: 'ROW_WITH_NO_FIGURE', field: number.field };
+  const text = columns.find(({ field }) => failedFormula.test(textOf(cells[field])));
+  return text ? { textKey: 'ROW_WITH_FAILED_FORMULA', field: text.field } : null;
 }
 
 /**
- * Tells what is wrong in a row of the sheet, as the key of a text; what is typed in one changes nothing about the others.
- * Rows without a name are no new ones; a change that says nothing about the name leaves it.
+ * Returns a function that finds the problem in a row of the sheet. Typing in one row changes nothing about the others.
+ * New rows without a name are ignored. If a change doesn't mention the name, the record keeps it.
  */
 export function problemFinder(
   { kind, rows }: Upload,
   isUpdate: boolean,
   books: readonly StoredRow[],
-): (row: UploadRow) => string | null {
+): (row: UploadRow) => RowProblem | null {
   const { columns } = describe(kind);
+  const inName = (textKey: string): RowProblem => ({ textKey, field: columns[0].field });
   const live = books.filter(({ isLive }) => isLive);
   const byOwnKey = new Map(live.map((row) => [row.key, row]));
   const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
   const byKey = isUpdate ? Map.groupBy(rows, ({ key }) => key) : new Map<string | undefined, UploadRow[]>();
   return ({ key, cells }) => {
     const name = folded(nameOf(kind, cells));
-    if (isUpdate && !byOwnKey.has(key!)) return 'ROW_OF_NO_RECORD';
-    // Which of them is meant, nobody can know: a copied row may have become another product.
-    if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
+    if (isUpdate && !byOwnKey.has(key!)) return inName('ROW_OF_NO_RECORD');
+    // A copied row may be meant as another product, so neither of them is saved.
+    if (isUpdate && byKey.get(key)!.length > 1) return inName('ID_STANDS_TWICE');
     const isNamed = cells[columns[0].field] !== undefined;
-    if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
+    if (!name && (isNamed || !isUpdate)) return isUpdate ? inName('ROW_WITHOUT_NAME') : null;
     const problem = findUnreadable(cells, columns);
     if (problem) return problem;
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
     if (!others.length) return null;
-    // Whoever has not touched the name has done nothing wrong, and reads why the row waits.
-    if (isUpdate && folded(nameOf(kind, byOwnKey.get(key!)!.cells)) === name) return 'NAME_IS_SHARED';
-    return others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
+    // The sheet hasn't changed the name: two records had it before.
+    if (isUpdate && folded(nameOf(kind, byOwnKey.get(key!)!.cells)) === name) return inName('NAME_IS_SHARED');
+    return inName(others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED');
   };
 }
 
-/** Only the cells that say something else than the record does. Nothing is rounded that nobody has touched. */
-export function changedCells(kind: UploadKind, cells: Cells, stored: Cells, settings: DeviceSettings): Cells {
+/** Spreadsheet programs show and keep 15 digits: what follows them comes from binary fractions. */
+const figureOf = (cell: Cells[string]): number => Number(Number(cell).toPrecision(15));
+
+/**
+ * The cells that differ from the stored record, with the figures that the file has. Without a stored record all cells
+ * count, and figures are rounded to 2 decimals, or to more if the settings have more.
+ */
+export function changedCells(
+  kind: UploadKind,
+  cells: Cells,
+  stored: Cells | undefined,
+  settings: DeviceSettings,
+): Cells {
   const changes = describe(kind).columns.flatMap(({ field, places }) => {
     const cell = cells[field];
     if (cell === undefined) return [];
-    if (!places) return textOf(cell) === textOf(stored[field]) ? [] : [[field, textOf(cell)]];
-    const [figure, before] = [cell, stored[field]].map(Number);
-    return figure === before ? [] : [[field, roundToEven(figure, settings[places])]];
+    if (!places) return textOf(cell) === textOf(stored?.[field]) ? [] : [[field, textOf(cell)]];
+    if (!stored) return [[field, roundToEven(Number(cell), Math.max(2, settings[places]))]];
+    return figureOf(cell) === figureOf(stored[field]) ? [] : [[field, figureOf(cell)]];
   });
   return Object.fromEntries(changes);
 }
@@ -260,8 +279,8 @@ export function uploadedRecords({ kind, rows }: Upload, office: Office): Saving 
   const problems = [
     ...changes.map(problemFinder({ kind, rows: changes }, true, books)),
     ...added.map(problemFinder({ kind, rows: added }, false, books)),
-  ].filter((problem) => problem);
-  if (problems.includes('ROW_OF_NO_RECORD')) throw new Refused('DELETED_MEANWHILE');
+  ].filter((problem) => problem !== null);
+  if (problems.some(({ textKey }) => textKey === 'ROW_OF_NO_RECORD')) throw new Refused('DELETED_MEANWHILE');
   if (problems.length) throw new Refused('ROWS_TO_MEND', { count: problems.length });
   const partyType = kind === 'customer' ? customer : supplier;
   return together(

@@ -15,6 +15,10 @@ const layouts = [
   { locale: 'fr' },
 ];
 
+/** The decimal mark in the organisation's number format. */
+export const decimalMarkOf = ({ currencyFormat }: Pick<MoneySettings, 'currencyFormat'>): '.' | ',' =>
+  currencyFormat < 2 ? '.' : ',';
+
 const formats = new Map<string, Intl.NumberFormat>();
 
 /** Making a number format costs a hundred times more than using it, and lists show thousands of amounts. */

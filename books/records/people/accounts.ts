@@ -99,7 +99,7 @@ export function accountRecords(form: AccountForm, office: Office, joined?: Accou
   const stored = office.account(form.key);
   const uniqueKeyOfAccount = stored?.uniqueKeyOfAccount ?? generateUUID('AccountsEntity');
   const enable = form.switchedOff ? 1 : 0;
-  const amount = round2(form.openingBalance);
+  const amount = form.openingBalance ?? 0;
   const clientEntity = clientOf(form, office, amount, stored);
   const before = stored?.accountOpeningBalance;
   const accountOpeningBalance =

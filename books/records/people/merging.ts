@@ -2,6 +2,7 @@ import { entityOfStore } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { expenseTypes } from '../../core/accounts/account-types.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
+import { round2 } from '../../core/money/rounding.ts';
 import { accountRecords, isBuiltIn, type AccountForm } from './accounts.ts';
 import { balanceOf, signed } from '../money/balances.ts';
 import { changed, type HeldRecord, type Office, type Saving } from '../office.ts';
@@ -89,7 +90,7 @@ export function accountSuccessors({ kept: { key }, duplicate }: AccountMerge, of
 export function mergeRecords(merge: AccountMerge, office: Office): Saving {
   const { kept: form, duplicate: key } = merge;
   const successors = accountSuccessors(merge, office);
-  const account = accountRecords(form, office, office.account(key));
+  const account = accountRecords({ ...form, openingBalance: round2(form.openingBalance) }, office, office.account(key));
   return {
     lists: (numbers) => {
       const { accountList, paymentLinkList: cut = [] } = account.lists(numbers);

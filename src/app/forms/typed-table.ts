@@ -155,6 +155,10 @@ export class TypedTable<Row extends TypedRow> {
     return typed[field] !== undefined ? typed[field] : (value?.(row, typed) ?? null);
   }
 
+  /** Whether the text that was there before has several lines: a one-line field would join them. */
+  protected hasLines = (row: Row, { value }: TypedColumn<Row>): boolean =>
+    /[\r\n]/.test(String(value?.(row, {}) ?? ''));
+
   protected amountOf = (row: Row, column: TypedColumn<Row>) => this.valueOf(row, column) as number | null;
 
   protected figureOf(row: Row, column: TypedColumn<Row>): string {
@@ -226,7 +230,8 @@ export class TypedTable<Row extends TypedRow> {
     if (top < scrollTop) this.host.scrollTop = top;
     else if (top + 2 * rowHeight > scrollTop + clientHeight) this.host.scrollTop = top + 2 * rowHeight - clientHeight;
     this.scroll();
-    const find = () => this.host.querySelector<HTMLElement>(`[data-place="${place}"] [data-field="${field}"] input`);
+    const find = () =>
+      this.host.querySelector<HTMLElement>(`[data-place="${place}"] [data-field="${field}"] :is(input, textarea)`);
     const goTo = (input: HTMLElement | null) => {
       input?.focus({ preventScroll: true });
       // Its column can lie beside what is in sight.

@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, input, signal, viewChild } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
   changedCells,
@@ -9,25 +9,39 @@ import {
   problemFinder,
   storedRows,
   type Cells,
+  type RowProblem,
   type UploadKind,
   type UploadRow,
 } from '../../../books/records/uploaded-rows.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { decimalMarkOf, numberText } from '../../../books/core/money/money-text.ts';
 import { currencySigns } from '../../../books/core/settings/countries.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { amountFromText } from '../core/look/typed-amount.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { saveFile } from '../core/save-file.ts';
 import { Dialogs, firstNames } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { TypedPage } from '../forms/typed-page.ts';
-import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
+import type { TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import type { DecimalMark } from './decimal-mark.ts';
 import type { Format } from './sheet-file.ts';
 
+/** A row as it is in the review. */
+interface EnteredRow extends UploadRow {
+  id: string;
+  /** The record that it updates, as it was when the file was read. */
+  before?: Cells;
+  /** The cells that differ from it: only they are saved. Other devices may change the record during the review. */
+  changes: Cells;
+}
+
 interface ReviewRow extends TypedRow {
-  row: UploadRow;
-  /** What stands where a figure should. */
+  row: EnteredRow;
+  /** The text in the place of a number, which the problem's text quotes. */
   unread: string;
 }
 
@@ -77,6 +91,7 @@ export class BatchUploadComponent {
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
   private readonly records = inject(Records);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly unsaved = inject(UnsavedEntries);
 
@@ -92,8 +107,8 @@ export class BatchUploadComponent {
   protected readonly isOver = signal(false);
   protected readonly refusal = signal('');
 
-  /** What is reviewed; null as long as there is nothing to review. */
-  protected readonly uploaded = signal<readonly (UploadRow & { id: string })[] | null>(null);
+  /** The rows as the file has them; null outside the review. */
+  protected readonly uploaded = signal<readonly EnteredRow[] | null>(null);
   protected readonly typed = signal<TypedRows>(new Map());
 
   protected readonly columns = computed<TypedColumn<ReviewRow>[]>(() =>
@@ -108,10 +123,7 @@ export class BatchUploadComponent {
         const cell = cells[field];
         return places && typeof cell === 'string' ? null : (cell ?? null);
       },
-      isWrong: ({ row: { cells } }, typed) =>
-        places
-          ? typed[field] === undefined && typeof cells[field] === 'string'
-          : !place && !this.hasUnread(cells, typed),
+      isWrong: ({ key }) => this.found().get(key)?.field === field,
     })),
   );
   /** As wide as what the file says there, so that as much as can be is in sight beside the names. */
@@ -121,79 +133,69 @@ export class BatchUploadComponent {
     return this.isTypedHere() ? 152 : Math.min(Math.max(100, longest * 9 + 40), 190);
   }
   private readonly isTypedHere = computed(() => !this.uploaded()?.some(({ cells }) => nameOf(this.kind(), cells)));
-  private hasUnread = (cells: Cells, typed: Typed) =>
-    this.figures().some(({ field }) => typed[field] === undefined && typeof cells[field] === 'string');
-
-  private readonly figures = computed(() => columnsOf(this.kind(), false).filter(({ places }) => places));
 
   protected readonly rows = computed<ReviewRow[]>(() => {
     const rows = this.uploaded() ?? [];
     const nameIn = ({ cells }: UploadRow) => nameOf(this.kind(), cells).toLowerCase();
     const named = Map.groupBy(rows, nameIn);
     const isRepeated = (row: UploadRow) => !!nameIn(row) && named.get(nameIn(row))!.length > 1;
-    return rows.map((row, place) => {
-      const unread = this.figures().find(({ field }) => typeof row.cells[field] === 'string');
-      return {
-        key: row.id,
-        name: String(place + 1),
-        words: nameOf(this.kind(), row.cells),
-        row,
-        unread: unread ? String(row.cells[unread.field]) : '',
-        warningKey: isRepeated(row)
-          ? 'ROW_STANDS_TWICE'
-          : lacksCost(this.changedIn()(row), this.before().get(row.key))
-            ? 'STOCK_WITHOUT_COST'
-            : undefined,
-      };
-    });
+    const unreadIn = ({ id, cells }: EnteredRow) => String(cells[this.found().get(id)?.field ?? ''] ?? '');
+    return rows.map((row, place) => ({
+      key: row.id,
+      name: String(place + 1),
+      words: nameOf(this.kind(), row.cells),
+      row,
+      // Read when it is displayed: a row can have two wrong numbers, of which one was corrected.
+      get unread() {
+        return unreadIn(row);
+      },
+      warningKey: isRepeated(row)
+        ? 'ROW_STANDS_TWICE'
+        : lacksCost(row.changes, row.before)
+          ? 'STOCK_WITHOUT_COST'
+          : undefined,
+    }));
   });
   private readonly stored = computed(() => storedRows(this.kind(), this.records.office()));
 
-  private readonly before = computed(
-    () => new Map<string | undefined, Cells>(this.isUpdate() ? this.stored().map((row) => [row.key, row.cells]) : []),
-  );
-  /** What a row says else than its record. */
-  private readonly changedIn = computed(() => {
-    const [kind, stored, { settings }] = [this.kind(), this.before(), this.records.office()];
-    const known = new WeakMap<UploadRow, Cells>();
-    return (row: UploadRow): Cells => {
-      const cells = known.get(row) ?? changedCells(kind, row.cells, stored.get(row.key) ?? {}, settings);
-      known.set(row, cells);
-      return cells;
-    };
-  });
+  private withChanges(row: Omit<EnteredRow, 'changes'>): EnteredRow {
+    const { settings } = this.records.office();
+    return { ...row, changes: changedCells(this.kind(), row.cells, row.before, settings) };
+  }
+
   private readonly problemOf = computed(() =>
     problemFinder({ kind: this.kind(), rows: this.uploaded() ?? [] }, this.isUpdate(), this.stored()),
   );
-  /** Whether a save would store it: as a new record, or because it says something else than its own. */
+  /** Whether a save would store the row: as a new record, or because it changes its record. */
   private readonly isStored = computed(() => {
-    const [kind, isUpdate, changedIn, problemOf] = [this.kind(), this.isUpdate(), this.changedIn(), this.problemOf()];
-    return (row: UploadRow): boolean =>
-      !problemOf(row) && (isUpdate ? Object.keys(changedIn(row)).length > 0 : !!nameOf(kind, row.cells));
+    const [kind, isUpdate, problemOf] = [this.kind(), this.isUpdate(), this.problemOf()];
+    return (row: EnteredRow): boolean =>
+      !problemOf(row) && (isUpdate ? Object.keys(row.changes).length > 0 : !!nameOf(kind, row.cells));
   });
 
-  /** Each letter changes one row of thousands: what the others come to is what the file has brought. */
+  /** What the file comes to. It is worked out once, as each letter changes one row of thousands. */
   private readonly brought = computed(() => {
     const rows = this.uploaded() ?? [];
     const problems = rows.map((row) => [row.id, this.problemOf()(row)] as const);
     return {
       rows: new Map(rows.map((row) => [row.id, row])),
-      problems: new Map(problems.filter((problem): problem is [string, string] => !!problem[1])),
+      problems: new Map(problems.filter((problem): problem is [string, RowProblem] => !!problem[1])),
       count: rows.filter(this.isStored()).length,
     };
   });
-  /** The rows in which something was typed, as they stand now. */
+  /** The rows in which something was typed, as they are now. */
   private readonly touched = computed(() => {
     const { rows } = this.brought();
     const there = [...this.typed()].filter(([key]) => rows.has(key));
     return new Map(
       there.map(([key, typed]) => {
         const row = rows.get(key)!;
-        return [key, { ...row, cells: { ...row.cells, ...typed } as Cells }];
+        return [key, this.withChanges({ ...row, cells: { ...row.cells, ...typed } as Cells })];
       }),
     );
   });
-  protected readonly problems = computed(() => {
+  /** The problem of each row that can't be saved. */
+  private readonly found = computed(() => {
     const problems = new Map(this.brought().problems);
     for (const [key, row] of this.touched()) {
       const problem = this.problemOf()(row);
@@ -202,18 +204,14 @@ export class BatchUploadComponent {
     }
     return problems;
   });
+  protected readonly problems = computed(() => new Map([...this.found()].map(([key, { textKey }]) => [key, textKey])));
   protected readonly count = computed(() => {
     const { rows, count } = this.brought();
-    const countOf = (row: UploadRow) => Number(this.isStored()(row));
+    const countOf = (row: EnteredRow) => Number(this.isStored()(row));
     return count + sumOf([...this.touched()], ([key, row]) => countOf(row) - countOf(rows.get(key)!));
   });
-  /** All as it stands in the table now. */
-  private readonly entered = computed(() => (this.uploaded() ?? []).map((row) => this.touched().get(row.id) ?? row));
-  /** What a save stores: new records, or of those that there are only what is different. */
-  private readonly changes = computed<UploadRow[]>(() =>
-    this.entered()
-      .filter(this.isStored())
-      .map((row) => ({ key: row.key, cells: this.changedIn()(row) })),
+  private readonly toSave = computed(() =>
+    (this.uploaded() ?? []).map((row) => this.touched().get(row.id) ?? row).filter(this.isStored()),
   );
 
   protected choose(isUpdate: boolean): void {
@@ -229,34 +227,64 @@ export class BatchUploadComponent {
 
   private review(rows: readonly UploadRow[]): void {
     const blank = Array.from({ length: this.isUpdate() ? 0 : Math.max(0, ready - rows.length) }, () => ({ cells: {} }));
+    const stored = new Map<string | undefined, Cells>(
+      this.isUpdate() ? this.stored().map(({ key, cells }) => [key, cells]) : [],
+    );
     this.typed.set(new Map());
     this.visited = -1;
-    this.uploaded.set([...rows, ...blank].map((row) => ({ ...row, id: crypto.randomUUID() })));
+    this.uploaded.set(
+      [...rows, ...blank].map((row: UploadRow) => this.newRow({ ...row, before: stored.get(row.key) })),
+    );
   }
+
+  private newRow = (row: Pick<EnteredRow, 'key' | 'cells' | 'before'>): EnteredRow =>
+    this.withChanges({ ...row, id: crypto.randomUUID() });
 
   protected async take(file: File | undefined): Promise<void> {
     this.isOver.set(false);
     if (!file || this.isReading()) return;
     this.isReading.set(true);
     this.refusal.set('');
+    const isStillHere = sameScreen(this.router);
     const { mostRows, readSheet, Unusable } = await import('./sheet-file.ts');
     try {
       const { settings } = this.records.office();
-      const { currencyFormat, dateFormat } = settings;
-      const usualMark = [0, 1].includes(currencyFormat) ? '.' : ',';
-      const dayFormat = dateFormat === 1 ? 'm/d/yyyy' : 'dd/mm/yyyy';
       const bytes = new Uint8Array(await file.arrayBuffer());
-      const currency = currencySigns(settings);
-      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark, currency, dayFormat } as const;
-      const rows = readSheet(bytes, file.name, asked);
+      const asked = {
+        kind: this.kind(),
+        isUpdate: this.isUpdate(),
+        usualMark: decimalMarkOf(settings),
+        currency: currencySigns(settings),
+        dayFormat: settings.dateFormat === 1 ? 'm/d/yyyy' : 'dd/mm/yyyy',
+      } as const;
+      let rows = readSheet(bytes, file.name, asked);
+      if (!isStillHere()) return;
+      if (rows.unclear) {
+        const mark = await this.askForMark(rows.unclear, asked.currency);
+        if (!mark) return;
+        rows = readSheet(bytes, file.name, { ...asked, mark });
+      }
       if (this.isUpdate() && !rows.length) throw new Unusable('ENTER_VALID_DATA');
       this.review(rows);
     } catch (error) {
-      const key = error instanceof Unusable ? error.message : 'FILE_CANNOT_BE_READ';
-      this.refusal.set(this.texts.translate(key, { rows: mostRows }));
+      const { message, of } = error instanceof Unusable ? error : new Unusable('FILE_CANNOT_BE_READ');
+      this.refusal.set(this.texts.translate(message, { rows: mostRows, ...of }));
     } finally {
       this.isReading.set(false);
     }
+  }
+
+  /** Asks for the decimal mark of a file in which 1,250 can be a thousand or little more than one. */
+  private askForMark(figure: string, currency: readonly string[]): Promise<DecimalMark | undefined> {
+    const { settings } = this.records.office();
+    return this.dialogs.ask({
+      title: this.texts.translate('FIGURE_IS_UNCLEAR', { figure }),
+      body: [this.texts.translate('FIGURE_IS_UNCLEAR_TXT')],
+      buttons: (['.', ','] as const).map((mark) => ({
+        text: numberText(amountFromText(figure, mark, currency)!, settings, 2),
+        result: mark,
+      })),
+    });
   }
 
   protected async download(format: Format): Promise<void> {
@@ -264,7 +292,8 @@ export class BatchUploadComponent {
     const { Unusable, writeSheet } = await import('./sheet-file.ts');
     const stored = this.isUpdate() ? this.stored().filter(({ isLive }) => isLive) : undefined;
     try {
-      saveFile(writeSheet(this.kind(), format, stored), `${this.words().file}.${format.toLowerCase()}`);
+      const bytes = writeSheet(this.kind(), format, stored, decimalMarkOf(this.records.office().settings));
+      saveFile(bytes, `${this.words().file}.${format.toLowerCase()}`);
     } catch (error) {
       if (!(error instanceof Unusable)) throw error;
       this.refusal.set(this.texts.translate(error.message));
@@ -286,12 +315,11 @@ export class BatchUploadComponent {
     const next = this.rows().findIndex((row, place) => place > this.visited && isWrong(row));
     this.visited = next < 0 ? this.rows().findIndex(isWrong) : next;
     const row = this.rows()[this.visited];
-    const column = this.columns().find(({ isWrong }) => isWrong!(row, this.typed().get(row.key) ?? {}));
-    this.page()?.focus(row.key, (column ?? this.columns()[0]).field);
+    this.page()?.focus(row.key, this.found().get(row.key)!.field);
   }
 
   protected addRow(): void {
-    this.uploaded.update((rows) => [...(rows ?? []), { cells: {}, id: crypto.randomUUID() }]);
+    this.uploaded.update((rows) => [...(rows ?? []), this.newRow({ cells: {} })]);
   }
 
   protected remove(key: string): void {
@@ -316,9 +344,10 @@ export class BatchUploadComponent {
       }
       return false;
     }
-    // The books may have changed while it was asked.
-    const rows = this.changes();
-    if (!(await this.isComplete(rows))) return false;
+    // The books may have changed during the question.
+    const entered = this.toSave();
+    if (!(await this.isComplete(entered))) return false;
+    const rows = entered.map(({ key, changes }) => ({ key, cells: changes }));
     const saved = await this.records.save('uploaded', { kind: this.kind(), rows });
     const isStored = this.notices.outcome(saved, { key: this.words().savedKey, of: { count: rows.length } });
     if (!isStored) return false;
@@ -329,15 +358,14 @@ export class BatchUploadComponent {
     return true;
   };
 
-  /** What can be stored as it stands, and was hardly meant so: among hundreds of rows nobody notices it. */
-  private async isComplete(rows: readonly UploadRow[]): Promise<boolean> {
-    const nameIn = ({ cells }: UploadRow) => nameOf(this.kind(), cells);
+  /** Asks about rows that can be saved, but are probably mistakes: nobody notices them among hundreds. */
+  private async isComplete(rows: readonly EnteredRow[]): Promise<boolean> {
+    const nameIn = ({ changes }: EnteredRow) => nameOf(this.kind(), changes);
     const named = Map.groupBy(rows, (row) => nameIn(row).toLowerCase());
     const twice = [...named].flatMap(([name, same]) => (name && same.length > 1 ? [same[1]] : []));
-    const worthless = rows.filter(({ key, cells }) => lacksCost(cells, this.before().get(key)));
+    const worthless = rows.filter(({ changes, before }) => lacksCost(changes, before));
     if (!twice.length && !worthless.length) return true;
-    const { cells: unfinished } = twice[0] ?? worthless[0];
-    const { id } = this.entered().find((row) => this.changedIn()(row) === unfinished)!;
+    const { id } = twice[0] ?? worthless[0];
     const say = (text: string, of?: object) => this.texts.translate<string>(text, of);
     const isMeant = await this.dialogs.confirm({
       title: say('WARNING'),

@@ -15,15 +15,12 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { currencySigns } from '../../../../books/core/settings/countries.ts';
-import { numberText } from '../../../../books/core/money/money-text.ts';
+import { decimalMarkOf, numberText } from '../../../../books/core/money/money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { amountFromText, typedUnit, type Unit } from './typed-amount.ts';
 import { WholeText } from './whole-text.ts';
 import { Wrong } from './wrong.ts';
-
-/** The currency formats that write decimals after a point. */
-const withPoint = [0, 1];
 
 /**
  * A field for money, rates and quantities, in the organisation's number layout. What is no number is marked, and says so
@@ -225,7 +222,7 @@ export class AmountInput {
   private unitOf = (text: string): Unit | null => typedUnit(text, this.currency());
 
   private amountOf(text: string): number | null | undefined {
-    const mark = withPoint.includes(this.settings().currencyFormat) ? '.' : ',';
+    const mark = decimalMarkOf(this.settings());
     return amountFromText(text, mark, this.unitOf(text) === 'percent' ? ['%'] : this.currency());
   }
 

@@ -34,6 +34,8 @@ export function amountFromText(
 ): number | null | undefined {
   const typed = withoutSigns(text, signs)
     .replace(/[\s\p{Sc}]/gu, '')
+    // Swiss groups: 1’250.00.
+    .replace(/(?<=\d)['’](?=\d{3})/g, '')
     .replace(/[०-९]/g, (digit) => String(digit.charCodeAt(0) - 0x966))
     .replace('−', '-');
   if (!typed) return null;
@@ -42,8 +44,8 @@ export function amountFromText(
   const marks = typed.replace(/[^.,]/g, '');
   const last = marks.at(-1);
   const isRepeated = marks.length > 1 && new Set(marks).size === 1;
-  // Nobody begins a group with a nought: 0.345 is less than one everywhere.
-  const isGrouped = /[.,]\d{3}$/.test(typed) && !/^-?0*[.,]/.test(typed);
+  // Groups begin with one to three digits, and not with 0: 0.345 and 1250.125 have decimals everywhere.
+  const isGrouped = /^-?[1-9]\d{0,2}([.,]\d{2,3})*[.,]\d{3}$/.test(typed);
   // A slip such as 12..5, or a day.
   if (isRepeated && !isGrouped) return undefined;
   const onlyGroups = isRepeated || (marks === last && last !== decimalMark && isGrouped);

@@ -5,7 +5,7 @@ import { afterEveryRender, type AfterRenderRef, Directive, ElementRef, inject, I
  * clicks once more.
  */
 @Directive({
-  selector: 'input[wholeText]',
+  selector: '[wholeText]',
   host: {
     '(focus)': 'begin()',
     '(mousedown)': 'press($event)',
