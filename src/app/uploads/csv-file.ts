@@ -16,7 +16,7 @@ const shortNumber = /^(0|[1-9]\d{0,8})$/;
 /** Whether a spreadsheet program would change a text of a CSV file, such as 0712, 1/2 or =1+1. */
 function isMisread(text: string): boolean {
   const plain = text.replace(/^['\s]+/, '').trimEnd();
-  const isNumeric = /\d/.test(plain) && !/\p{L}/u.test(plain);
+  const isNumeric = /\p{Nd}/u.test(plain) && !/\p{L}/u.test(plain.replace('R$', ''));
   return (isNumeric && !shortNumber.test(plain)) || misread.some((pattern) => pattern.test(plain));
 }
 
@@ -26,21 +26,26 @@ export const unprotect = (text: string): string =>
   text.startsWith("'") && isMisread(text.slice(1)) ? text.slice(1) : text;
 
 const allDigits = new Intl.NumberFormat('en', { useGrouping: false, maximumFractionDigits: 20 });
-/** Three decimals get a fourth: 1,125 could also be a thousand, and some spreadsheet programs read it so. */
+/**
+ * Two and three decimals become four: programs in other countries would read 1,125 as a thousand and, in India, 1,12 as
+ * a hundred.
+ */
 const figureText = (figure: number, decimalMark: string) =>
   allDigits
     .format(figure)
-    .replace(/\.\d{3}$/, '$&0')
+    .replace(/\.\d\d\d?$/, (decimals) => decimals.padEnd(5, '0'))
     .replace('.', decimalMark);
 
 export function readCsv(text: string): { rows: string[][]; separator: string } {
   // Some programs write the separator into a line of its own.
-  const lines = text.replace(/^(sep=.|\s*)\r?\n/i, '');
-  const headingsBy = (delimiter: string) =>
-    Papa.parse(lines, { delimiter, preview: 1 }).data[0] as string[] | undefined;
-  const widths = separators.map((separator) => headingsBy(separator)?.length ?? 0);
+  const lines = text.replace(/\r\n?/g, '\n').replace(/^(sep=.|\s*)\n/i, '');
+  const parse = (delimiter: string, preview = 0) => Papa.parse<string[]>(lines, { delimiter, newline: '\n', preview });
+  const widths = separators.map((separator) => parse(separator, 1).data[0]?.length ?? 0);
   const separator = separators[widths.indexOf(Math.max(...widths))];
-  return { rows: Papa.parse<string[]>(lines, { delimiter: separator }).data, separator };
+  const { data, errors } = parse(separator);
+  // A text without its second quotation mark would contain the rows below it.
+  if (errors.length) throw new Error(errors[0].message);
+  return { rows: data, separator };
 }
 
 /** Programs in countries with a decimal comma expect semicolons between the cells. */

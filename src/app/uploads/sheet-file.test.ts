@@ -45,7 +45,7 @@ const misread = [
   '12345678901234567890',
   '3 May',
   '1E5',
-  '5%',
+  'R$ 5',
 ];
 /** Two records full of texts that spreadsheet programs like to change, and figures with these decimals. */
 function storedFor(kind: UploadKind, decimals: number): StoredRow[] {
@@ -130,7 +130,7 @@ test.skipIf(!hasOffice)('a sheet that LibreOffice has opened and saved changes n
     { format: 'XLS', marks: ['.', ','], to: 'xls' },
     { format: 'CSV', marks: ['.'], ...csvOf(',') },
     { format: 'CSV', marks: [','], ...csvOf(';') },
-  ].flatMap((way) => ['en-US', 'de-DE'].map((locale) => ({ how: [], ...way, locale })));
+  ].flatMap((way) => ['en-US', 'en-IN', 'de-DE', 'pt-BR'].map((locale) => ({ how: [], ...way, locale })));
   const saved = ways.map(async ({ format, marks, to, how, locale }) => {
     const taken = sheets.filter((sheet) => sheet.format === format && marks.includes(sheet.mark));
     const files = taken.map(({ name }) => join(folder, name));
@@ -291,6 +291,11 @@ test('leaves a negative price as a text, which the review marks', () => {
   expect(readSheet(bytes, 'a.csv', { ...asked, kind: 'product' })[0].cells['rate']).toBe('-5');
 });
 
+test('reads rows that end in different ways', () => {
+  const rows = readSheet(bytesOf('Customer Name,Address\r\nAsha,Hill\nBen,Mill\r\nCleo,Quay\r\n'), 'a.csv', asked);
+  expect(rows.map(({ cells }) => cells['address'])).toEqual(['Hill', 'Mill', 'Quay']);
+});
+
 test('skips blank rows', () => {
   const bytes = bytesOf(`Customer Name,Contact\n${'Asha,\n,\n'.repeat(15_000)}`);
   expect(readSheet(bytes, 'a.csv', asked)).toHaveLength(15_000);
@@ -319,6 +324,12 @@ test.each([
 test.each<[string, string, Uint8Array, string]>([
   ['another kind of file', 'list.pdf', bytesOf('%PDF'), 'BATCHUPLOAD_INVALID_FILE_TYPE'],
   ['a broken workbook', 'list.xlsx', bytesOf('PK\x03\x04 and no more'), 'FILE_CANNOT_BE_READ'],
+  [
+    'a text without its second quotation mark',
+    'list.csv',
+    bytesOf('Customer Name,Address\nAsha,"Hill\nBen,"Mill"\n'),
+    'FILE_CANNOT_BE_READ',
+  ],
   ['an empty file', 'list.csv', bytesOf(''), 'YOU_CAN_ONLY_UPLOAD_NEW_CLIENTS_HERE_MSG'],
   ['another list', 'list.csv', bytesOf('Product Name,Unit\nLamp,pcs'), 'YOU_CAN_ONLY_UPLOAD_NEW_CLIENTS_HERE_MSG'],
   [

@@ -67,11 +67,11 @@ function sheetOf(bytes: Uint8Array, isText: boolean): Sheet {
   if (unpackedSize(bytes) > largestSheet) throw new Unusable('FILE_TOO_LARGE');
   const text = isText ? textOf(bytes) : '';
   const isPage = /^\s*</.test(text);
-  if (isText && !isPage) return readCsv(text);
   const options = { cellHTML: false, cellText: false, cellNF: true, dense: true, sheets: 0 };
   // Only XLSX files can have formulas without a result. The library returns them as empty cells with a formula.
   const formulas = { cellFormula: isZip(bytes), sheetStubs: isZip(bytes) };
   try {
+    if (isText && !isPage) return readCsv(text);
     const book = isPage
       ? read(text, { ...options, type: 'string', raw: true })
       : read(bytes, { ...options, ...formulas });
@@ -149,9 +149,12 @@ function placedColumns(kind: UploadKind, isUpdate: boolean, headings: readonly s
   const columns = sheetColumns(kind, isUpdate);
   const nameAt = isUpdate ? 1 : 0;
   const names = isUpdate ? [plain(columns[nameAt].heading)] : newHeadings[kind];
-  const found = headings.map((heading) =>
-    columns.find((column, at) => (at === nameAt ? names : [plain(column.heading)]).includes(plain(heading))),
+  const byHeading = new Map(
+    columns.flatMap((column, at) =>
+      (at === nameAt ? names : [plain(column.heading)]).map((heading) => [heading, column] as const),
+    ),
   );
+  const found = headings.map((heading) => byHeading.get(plain(heading)));
   if (!columns.slice(0, nameAt + 1).every((column) => found.includes(column)))
     throw new Unusable(refusals[kind][nameAt]);
   // If our last column is missing, it may be the one with the unknown heading.
