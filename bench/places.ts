@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { inWindow, type Device } from './device.ts';
 import { canMeasureMemory, memoryOf } from './memory.ts';
 import { keyToPaint, painted } from './paint.ts';
-import { hasFigures } from './screens.ts';
+import { enterText, hasFigures } from './screens.ts';
 import { median, ms, report } from './timing.ts';
 
 const titled = (title: string) => `document.querySelector('h1')?.textContent.trim() === '${title}'`;
@@ -59,7 +59,9 @@ export async function measurePlaces(device: Device): Promise<void> {
     const saveBill = async () => {
       await page.keyboard.press('Alt+P');
       await painted(page, `document.activeElement?.closest('app-document-head')`);
-      await page.keyboard.type('Supplier 4\nProduct 10\n2\n\n');
+      await enterText(page, 'Supplier 4');
+      await enterText(page, 'Product 10');
+      await page.keyboard.type('2\n\n');
       return keyToPaint(page, 'Control+S', `location.pathname.includes('viewTodayInvoices') && ${says('PRCS-')}`);
     };
     await measure('saving a bill, until its list shows it', 100, saveBill, median);

@@ -14,10 +14,19 @@ const saved = `location.pathname.includes('viewTodayInvoices')`;
 const reportShown = `location.pathname.startsWith('/reports/') && !!document.querySelector('main td')`;
 const number = (page: Page) => page.locator('h1 app-record-number').innerText();
 
-/** Writes lines as fast as the keys go; the editor is open, and the cursor stands in its first field. */
+/** Enters a text at once. Typed as quickly, it would be taken for a scanned code. */
+export async function enterText(page: Page, text: string): Promise<void> {
+  await page.keyboard.insertText(text);
+  await page.keyboard.press('Enter');
+}
+
+/** Enters the customer and the lines of an invoice that has just been opened. */
 async function writeInvoice(page: Page, lines: number): Promise<void> {
-  await page.keyboard.type(`Customer ${regular}\n`);
-  for (let line = 1; line <= lines; line++) await page.keyboard.type(`Product ${line}0\n2\n\n`);
+  await enterText(page, `Customer ${regular}`);
+  for (let line = 1; line <= lines; line++) {
+    await enterText(page, `Product ${line}0`);
+    await page.keyboard.type('2\n\n');
+  }
 }
 
 /** Answers when it is saved. */
@@ -82,6 +91,7 @@ export async function measureScreens(device: Device): Promise<void> {
     const strokes: number[] = [];
     const type = async (text: string) => {
       for (const key of text) {
+        await page.waitForTimeout(60);
         strokes.push(await busyWith(() => page.keyboard.type(key)));
       }
     };
