@@ -9,7 +9,7 @@ import type { Surroundings } from './logins.ts';
 import { Session } from './session.ts';
 import { Windows, type Knock } from './windows.ts';
 
-export type BooksOrder = { begin: Surroundings } | { knock: Knock };
+export type BooksOrder = { begin: Surroundings } | { knock: Knock } | typeof taken;
 export type BooksReport = 'ready' | typeof taken;
 
 const windows = new Windows();
@@ -31,8 +31,12 @@ function begin(surroundings: Surroundings): void {
   tellShell('ready');
 }
 
+/** Greets the windows whose lines the shell has not let go of yet. It would read their first requests. */
+const arriving: (() => void)[] = [];
+
 async function meet(knock: Knock, connection: Socket, books: Session): Promise<void> {
   tellShell(taken);
+  await new Promise<void>((resolve) => arriving.push(resolve));
   books.logins.agent = String(knock.headers['user-agent'] ?? '');
   const tell = await windows.receive(knock, connection);
   tell('opened', await books.whenReady());
@@ -46,7 +50,8 @@ async function end(): Promise<void> {
 }
 
 process.on('message', (order: BooksOrder, connection?: Socket) => {
-  if ('begin' in order) begin(order.begin);
+  if (order === taken) arriving.shift()?.();
+  else if ('begin' in order) begin(order.begin);
   else if (session && connection) meet(order.knock, connection, session).catch(() => connection.destroy());
 });
 process.on('disconnect', () => void end());

@@ -69,6 +69,7 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   renew: true,
   sync: { isThorough: true },
   'mend-refused': {},
+  'notice-read': { key: 'n' },
   'begin-anew': null,
   'sign-out': { orgId: shop },
   'sign-in': { orgId: shop },
@@ -100,6 +101,7 @@ test('whoever goes on to another business sends no picture of the first one ther
   await vi.waitFor(() => expect(asked).toContain('/signOut token 1'), 10_000);
   expect(asked).toEqual(['/validate/tokenWeb?id=1 token 1', '/login undefined', '/signOut token 1']);
   session.books.storeMultipleDataToDB({ accountList: getDefaultAccounts(cafe) });
+  session.books.write((draft) => void draft.put('notices', { key: 'n' }));
 });
 
 test.each(Object.entries(requests).filter(([channel]) => !byAccount.includes(channel)))(

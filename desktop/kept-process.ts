@@ -69,8 +69,10 @@ export class KeptProcess {
     if (begin) child.send(begin);
     const given: Socket[] = (this.given = []);
     child.on('message', (report) => {
-      if (report === taken) given.shift()?.destroy();
-      else hear?.(report);
+      if (report !== taken) return hear?.(report);
+      given.shift()?.destroy();
+      // Until now the shell may have read from the line, too.
+      child.send(taken);
     });
     child.once('exit', () => {
       for (const line of given) line.destroy();

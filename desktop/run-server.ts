@@ -24,7 +24,8 @@ try {
     await app.ready();
     // Its clock, by which callers are dropped who never finish, starts with this event.
     app.server.emit('listening');
-    process.on('message', (_, caller: Socket) => {
+    process.on('message', (_, caller?: Socket) => {
+      if (!caller) return;
       void tell(taken);
       app.server.emit('connection', caller);
     });

@@ -111,7 +111,10 @@ test('what else can wait is settled where the bell leads', async ({ page, progra
   await office.post(paths.remove, { purchaseIdList });
   const category = { unit: 'pcs', unitForgedFlag: 0, orgId: 0, syncFlag: 0, deviceCreatedDate: Date.now() };
   await office.post(paths.add, {
-    productList: goods.map((product) => ({ ...product, openingStockQty: 9 })),
+    productList: [
+      ...goods.map((product) => ({ ...product, openingStockQty: 9 })),
+      { ...goods[0], uniqueKeyProduct: 'oil', productName: 'Linseed oil', openingStockQty: 2 },
+    ],
     accountList: [{ ...money[0], uniqueKeyOfAccount: 'second-till', nameOfAccount: 'TILL' }],
     productCategoryList: ['Wood', 'WOOD'].map((productCategoryName) => ({
       ...category,
@@ -140,9 +143,11 @@ test('what else can wait is settled where the bell leads', async ({ page, progra
     });
   };
 
-  await settle(/More was taken of 3 products/, /stock-alerts/, async () => {
+  await settle(/More was taken of 3 products/, /negative-stock/, async () => {
     const short = page.getByRole('row', { name: /-|−/ });
     await expect(short).toHaveCount(3);
+    // A fourth one is only below its minimum.
+    await expect(page.getByRole('row', { name: 'Linseed oil' })).toHaveCount(0);
     await page.keyboard.press('Shift+P');
     for (const name of ['Brass hinge', 'Oak shelf, 120 cm', 'Wax polish']) {
       await page.getByLabel(`Counted: ${name}`).fill('7');

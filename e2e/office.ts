@@ -13,7 +13,7 @@ export interface Office {
 
 /** An organisation with begun books, made by requests alone, for journeys that are about something else. */
 export async function openOffice(
-  program: Program,
+  program: Pick<Program, 'server'>,
   name = 'Maple Row Trading',
   email = 'office@maplerow.example',
   settings: Partial<DeviceSettings> = {},

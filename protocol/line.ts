@@ -60,5 +60,8 @@ export async function replyTo<Caller>(
   }
 }
 
-/** The shell hands lines over to the other programs. Each says this of every line, as soon as it has it. */
+/**
+ * The shell hands lines over to the other programs. Each reports this for every line, as soon as it has it. The shell
+ * replies the same when it has let go of the line.
+ */
 export const taken = 'taken';

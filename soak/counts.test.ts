@@ -5,6 +5,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { customer, purchase, sale } from '../books/core/accounts/account-types.ts';
 import { addDays, stampOf, type Day } from '../books/core/days/days.ts';
 import { emptyDocument } from '../books/records/documents/document-form.ts';
+import { withoutNotes } from '../protocol/rows.ts';
+import { paths } from '../protocol/wire.ts';
 import { TestServer } from './test-server.ts';
 import { Till } from './till.ts';
 import type { World } from './world.ts';
@@ -84,6 +86,15 @@ const deleteUnaware = async () => {
   await shop.sync();
   deleteCount();
 };
+/** Phones know neither when a count was made nor what was found. */
+const countOnPhone = async (physicalStock: number) => {
+  const { access_token: accessToken } = await server.signIn('phone');
+  const { counted, countedAt, ...count } = withoutNotes(countOn(desk)!);
+  const body = { reconcileList: [{ ...count, physicalStock, device_modified_on: Date.now() }] };
+  expect(await server.client().request('POST', paths.add, { headers: { accessToken }, body })).toMatchObject({
+    status: 200,
+  });
+};
 
 /** What happens after 14 were counted at noon, and how many lamps there are then. */
 type Life = [lamps: number, time: string, happens: () => unknown, daysLater?: number][];
@@ -98,6 +109,14 @@ test.each<[string, Life]>([
     ],
   ],
   ['sold in the morning, and put right', [[14, '15:00', () => sell(7, 'morning')]]],
+  [
+    'counted again on a phone',
+    [
+      [13, '15:00', () => sell(1)],
+      [20, '16:00', () => countOnPhone(20)],
+      [15, '17:00', () => move(desk, 'sale', 'later', 5)],
+    ],
+  ],
   ['delivered afterwards', [[19, '15:00', () => move(shop, 'purchase', 'late', 5)]]],
   ['sold that day, and written down on the next', [[14, '09:00', () => sell(1), 1]]],
   ['sold in two places, unheard by each other', [[12, '15:00', () => (sell(1), move(desk, 'sale', 'too', 1))]]],

@@ -51,8 +51,9 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
       await setImmediate();
     }
     server.weather = calm;
-    // The first round sends what is left, the second fetches what the others sent in the first.
-    for (const device of [...devices, ...devices]) {
+    // The first round sends what is left. In the second, deleted records are restored that others have changed; all have
+    // them after the third.
+    for (const device of [...devices, ...devices, ...devices]) {
       const end = await device.sync();
       if (end !== 'complete') return [`${device.name} ended as ${end}`];
     }

@@ -49,6 +49,8 @@ export class Till {
   /** What somebody has deleted here, and what was said to be there all the same. */
   readonly dropped: { store: EntityStore; key: string; name: string }[] = [];
   readonly cameBack: string[] = [];
+  /** The names of these and of all that was deleted along with them. */
+  readonly namesDeleted: string[] = [];
   readonly edits: Edit[] = [];
   /** The names of extra fields that were added here. */
   readonly fields: string[] = [];
@@ -77,7 +79,10 @@ export class Till {
     const books = new StoredBooks(join(this.folder, `${this.name}.db`), user.orgId);
     this.books = books;
     books.onChange((changes) => {
-      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) this.deleted.add(uniqueKeyEntity);
+      for (const { uniqueKeyEntity, entityType, record } of changes.get('deleteRecord')?.put ?? []) {
+        if (record) this.namesDeleted.push(nameOf(entityOfStore(entityType)!, record));
+        this.deleted.add(uniqueKeyEntity);
+      }
     });
     const run = new SyncRun({
       books,

@@ -11,7 +11,7 @@ import { dashboard, profitFigures, type DashboardQuestion } from './dashboard.ts
 import { earlyRecords } from './early-records.ts';
 import type { PreparedReport, ReportPartQuestion } from './prepared-report.ts';
 import { trackedProducts } from './tracked-products.ts';
-import { duplicates, pendingStoreOrders } from './waiting.ts';
+import { duplicates, pendingStoreOrders, unreadNotices } from './waiting.ts';
 
 /** Where answers are found. */
 export interface Sources {
@@ -42,6 +42,7 @@ export const questions = {
   earlyRecords: ({ books }: Sources, _asked: object) => earlyRecords(books),
   pendingStoreOrders: ({ books }: Sources, _asked: object) => pendingStoreOrders(books),
   refusedRecords: ({ books }: Sources, _asked: object) => refusedRecords(books),
+  notices: ({ books }: Sources, _asked: object) => unreadNotices(books),
   recordedDays: ({ books }: Sources, _asked: object) => books.recordedDays(),
   freedByOpenings: ({ books }: Sources, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
   /** What vouchers have moved on each of some accounts since the books began. */

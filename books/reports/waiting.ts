@@ -1,3 +1,4 @@
+import type { UnreadNotice } from '../../protocol/books.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Source } from '../records/source.ts';
 
@@ -25,3 +26,12 @@ export const duplicates = (source: Source): Duplicates => ({
 /** How many orders from the online store nobody has answered yet. */
 export const pendingStoreOrders = (source: Source): number =>
   inUse(source.records('ecommSaleOrder')).filter((order) => order['orderStatus'] === 0).length;
+
+/**
+ * What was decided between devices, the latest first. A notice is over when one of its records has been deleted: there is
+ * nothing left to check.
+ */
+export const unreadNotices = (source: Source): UnreadNotice[] =>
+  ([...source.records('notices')] as unknown as UnreadNotice[])
+    .filter(({ records }) => records.every(({ store, key }) => source.record(store, key)))
+    .sort((one, other) => other.createdDate - one.createdDate);

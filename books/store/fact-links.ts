@@ -5,7 +5,7 @@ import { bearsCopy, entriesOf, isOthers, linkedCents, movementOrder } from '../r
 import { openingSideOf } from '../records/money/settlement.ts';
 import type { HeldRecord } from '../records/office.ts';
 import { keysNamedBy } from '../records/references.ts';
-import { codeOf, madeAs, numberOf } from './fact-tables.ts';
+import { codeOf, numberOf } from './fact-tables.ts';
 import { keyOf, type BooksFile } from './file.ts';
 
 const linkCode = codeOf('paymentLink');
@@ -21,25 +21,21 @@ const places = `SELECT store, uuid FROM named WHERE thing = ?1
 
 /** Which record names which other one, what links settle, and what is left of a document or a payment. */
 export class FactLinks {
-  /** Pairs of accounts that are just becoming one: what was posted on either is both's. */
-  readonly joining = new Set<readonly string[]>();
-  private isCutOff = false;
+  private merging: readonly (readonly string[])[] | null = null;
   private readonly file: BooksFile;
 
   constructor(file: BooksFile) {
     this.file = file;
   }
 
-  /** What is open holds for whoever knows of the pair: should it be cut off, the file makes its facts anew. */
-  beginJoining(pair: readonly string[]): void {
-    this.file.run('UPDATE state SET version = ?', 'joining');
-    this.joining.add(pair);
+  /** Pairs of accounts or products whose merge isn't complete: what was posted on either belongs to both. */
+  private get pairs(): readonly (readonly string[])[] {
+    return (this.merging ??= this.file.rows('merges').map(({ pair }) => pair));
   }
 
-  endJoining(pair: readonly string[], isDone: boolean): void {
-    this.joining.delete(pair);
-    this.isCutOff ||= !isDone;
-    if (!this.joining.size && !this.isCutOff) this.file.run('UPDATE state SET version = ?', madeAs);
+  /** Called when a merge begins or is complete, and after a failed transaction. */
+  forgetPairs(): void {
+    this.merging = null;
   }
 
   /** The rows of a store that name a record. */
@@ -137,7 +133,7 @@ export class FactLinks {
   /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
   private isOfOthers(link: Row): boolean {
     const party = link['uniqueKeyClientAccountEntity'];
-    const parties = [...this.joining].find((pair) => pair.includes(party)) ?? [party];
+    const parties = this.pairs.find((pair) => pair.includes(party)) ?? [party];
     // What a record paid by itself belongs to nobody.
     if (!party) return false;
     const side = openingSideOf(link['linkType']);

@@ -154,6 +154,7 @@ export class Facts {
 
   /** A record has changed, come or gone. Answers the keys of those whose open amounts may be others now. */
   replace(store: StoreName, before: Stored | undefined, after: Stored | undefined): ReadonlySet<string> {
+    if (store === 'merges') this.links.forgetPairs();
     const touched = new Set<string>();
     const vouchers = new Set<string>();
     for (const stored of [before, after]) {
@@ -186,6 +187,7 @@ export class Facts {
   /** After a transaction that came to nothing. */
   reset(): void {
     this.ids.clear();
+    this.links.forgetPairs();
   }
 
   private forget(store: StoreName, { uuid, row, isBroken }: Stored, touched: Set<string>): void {

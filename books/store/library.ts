@@ -15,6 +15,7 @@ import type { Owner } from '../../protocol/books.ts';
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { readJson } from '../core/json-text.ts';
+import { finishMerges } from './merge-masters.ts';
 import { StoredBooks } from './stored-books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
@@ -106,6 +107,7 @@ export class Library {
     }
     for (const part of parts) if (existsSync(path + part)) chmodSync(path + part, 0o600);
     const books = new StoredBooks(path, orgId);
+    await finishMerges(books, tell);
     closeNowAndThen(books);
     return books;
   }

@@ -109,6 +109,12 @@ export class StoredBooks implements ReadableBooks {
     return isKept(store) ? this.kept.get(store)!.find(key) : this.file.find(store, key)?.row;
   }
 
+  /** The notes of the records that were deleted from a store. Those of earlier versions don't say what was deleted. */
+  deletedFrom(store: EntityStore): Row[] {
+    const condition = `iif(json_valid(record), record ->> 'entityType', '') = ?`;
+    return this.file.rowsBy('deleteRecord', condition, store).filter((note) => note['record']);
+  }
+
   singleton(store: SingletonStore | 'syncState'): Row | undefined {
     return this.row(store, '');
   }
@@ -399,6 +405,9 @@ export class StoredBooks implements ReadableBooks {
 function removeKeys(draft: Draft, keys: KeyLists): void {
   for (const [list, values] of Object.entries(keys)) {
     const entity = entityOfIdList(list);
-    if (entity && values?.length) draft.remove(entity, values, true);
+    if (!entity || !values?.length) continue;
+    draft.remove(entity, values, true);
+    // The merge that has deleted an account or a product is complete.
+    if (['account', 'product'].includes(entity.store)) for (const key of values) draft.drop('merges', key);
   }
 }

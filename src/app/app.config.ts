@@ -19,6 +19,7 @@ import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
 import { provideQuickCreate } from './shell/lazy-quick-create.ts';
 import { provideQuickHands } from './shell/quick-hands.ts';
+import { provideSettingPlaces } from './shell/setting-places.ts';
 import { provideStartUp } from './shell/start-up.ts';
 
 export const appConfig: ApplicationConfig = {
@@ -37,6 +38,7 @@ export const appConfig: ApplicationConfig = {
     { provide: RouteReuseStrategy, useClass: FormReuse },
     provideStartUp(),
     provideFeedbackDesk(),
+    provideSettingPlaces(),
     provideQuickCreate(),
     provideQuickHands(),
     provideListKeys(),

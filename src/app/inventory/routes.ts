@@ -36,6 +36,13 @@ export const routes: Routes = [
   {
     path: 'stock-alerts',
     title: 'Inventory Level Alerts - Quirewell',
+    data: { part: 'low' },
+    loadComponent: () => import('./stock-alerts.ts').then((file) => file.StockAlerts),
+  },
+  {
+    path: 'negative-stock',
+    title: 'Negative Stock - Quirewell',
+    data: { part: 'short' },
     loadComponent: () => import('./stock-alerts.ts').then((file) => file.StockAlerts),
   },
   {

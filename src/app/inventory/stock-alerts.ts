@@ -1,22 +1,24 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 
-/** What there is less of than there should be. */
+/** Products below their minimum stock, or below zero. */
 @Component({
   selector: 'app-stock-alerts',
   imports: [ListFrame],
-  template: '<app-list [screen]="screen" />',
+  template: '<app-list [screen]="screen()" />',
   styles: ':host { display: contents }',
 })
 export class StockAlerts {
   private readonly router = inject(Router);
 
-  protected readonly screen: ListScreen<'stock'> = {
+  readonly part = input.required<'low' | 'short'>();
+
+  protected readonly screen = computed<ListScreen<'stock'>>(() => ({
     list: 'stock',
-    part: 'low',
-    titleKey: 'STOCK_ALERTS',
+    part: this.part(),
+    titleKey: this.part() === 'low' ? 'STOCK_ALERTS' : 'NEGATIVE_STOCK',
     searchKey: 'SEARCH_PRODUCTS',
     firstSort: { field: 'name', ascending: true },
     emptyTitleKey: 'ENOUGH_OF_EVERYTHING',
@@ -37,5 +39,5 @@ export class StockAlerts {
       fields: ['name', 'code', 'minStockQty', 'qty', 'missing', 'unit', 'value'],
       isNumbered: true,
     },
-  };
+  }));
 }

@@ -1,8 +1,9 @@
 import { afterNextRender, Component, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ActivationStart, NavigationEnd, Router, RouterOutlet } from '@angular/router';
+import { ActivationStart, NavigationEnd, NavigationSkipped, Router, RouterOutlet } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { filter } from 'rxjs';
+import { Books } from '../core/books/books.ts';
 import { LocalCache } from '../core/caches.ts';
 import { EventHub } from '../core/services/events.ts';
 import { Questions } from '../lists/questions.ts';
@@ -55,6 +56,13 @@ export class PrivateLayoutComponent {
         takeUntilDestroyed(),
       )
       .subscribe({ next: () => this.turnPage(), complete: stop });
+    const books = inject(Books);
+    this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      // A link to the present screen is skipped.
+      if (!(event instanceof NavigationEnd || event instanceof NavigationSkipped)) return;
+      const notice = this.router.currentNavigation()?.extras.state?.['notice'];
+      if (notice) void books.markRead(notice);
+    });
     const injector = inject(Injector);
     this.router.events
       .pipe(

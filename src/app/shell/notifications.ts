@@ -67,7 +67,7 @@ export const reasons: readonly Reason[] = [
     icon: 'inventory_2',
     titleKey: 'NEGATIVE_STOCK',
     textKey: 'INVENTORY_LEVELS_OF_N_PRODUCTS_ARE_NEGATIVE',
-    address: '/inventory/stock-alerts',
+    address: '/inventory/negative-stock',
     isFor: ({ inventoryEnable, inventoryStockAlert }) => !!inventoryEnable && !inventoryStockAlert,
     find: inList('stock', 'short'),
   },

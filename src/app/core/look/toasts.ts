@@ -36,7 +36,7 @@ const stayOf = (toast: Element): Animation | undefined => toast.getAnimations()[
           }
           {{ toast.message }}
           @for (way of toast.ways; track way) {
-            <a class="way" [routerLink]="way.address" (click)="leave(toast)">{{ way.title }}</a>
+            <a class="way" [routerLink]="way.address" [state]="way.state" (click)="leave(toast)">{{ way.title }}</a>
           }
         </p>
         <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">

@@ -22,11 +22,11 @@ export interface Toast {
   /** It has no end of its own: whoever shows it takes it away. */
   readonly stays?: boolean;
   /** Where something can be done about it. */
-  ways: readonly { readonly title: string; address: string }[];
+  ways: readonly { readonly title: string; address: string; state?: object }[];
 }
 
 /** Leads to something that has a name, or under the key of a text. */
-export type Way = { address: string } & ({ title: string } | { titleKey: string });
+export type Way = { address: string; state?: object } & ({ title: string } | { titleKey: string });
 
 /** Short messages at the top of the window. With `translate` the message is the key of a text. */
 @Injectable({ providedIn: 'root' })
@@ -160,6 +160,7 @@ export class Notices {
       },
       ways: ways.map((way) => ({
         address: way.address,
+        state: way.state,
         get title() {
           return titleOf(way);
         },
