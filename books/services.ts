@@ -19,7 +19,7 @@ import { nameWithChanges } from './records/told-changes.ts';
 import { Refused } from './records/money/voucher.ts';
 import { stayingRefusal } from './records/money/vouchers.ts';
 import type { Tell } from './open-books.ts';
-import { renameAhead } from './store/merge-masters.ts';
+import { giveUpMerge, renameAhead } from './store/merge-masters.ts';
 import type { Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
@@ -200,6 +200,7 @@ export function booksServices(
       // The windows have heard of thousands of records already; nobody waits to read them once more.
       return asked.kind === 'uploaded' ? { ...saved, data: {} } : saved;
     }
+    giveUpMerge(session.books, asked.id);
     const { error } = saved;
     if (error instanceof Refused) return { status: 0, refusal: error.message, of: error.of };
     return { status: 0, refusal: session.explain(error) };

@@ -70,7 +70,7 @@ export function renameAhead(
 
 /** Completes the merges that were interrupted when the program ended. Called whenever books are opened. */
 export async function finishMerges(books: StoredBooks, hear: (share: number) => void): Promise<void> {
-  for (const { key, id, kind, form } of books.rows('merges')) {
+  for (const { id, kind, form } of books.rows('merges')) {
     await renameAhead(books, { id, kind, form }, hear);
     try {
       const { lists, remove } = savings[kind as 'mergedAccounts'](form, new Office(books));
@@ -79,12 +79,25 @@ export async function finishMerges(books: StoredBooks, hear: (share: number) => 
       // On a full disk, for example. The next opening tries again.
       if (saved.status !== 200) console.error(saved.error);
     } catch (error) {
-      if (!(error instanceof Refused)) throw error;
-      // One of the two was deleted meanwhile, so both are separate again.
-      books.write((draft) => void draft.drop('merges', key));
-      books.facts.makeAnew();
+      // Whatever the reason is, the books must open.
+      if (!(error instanceof Refused)) console.error(error);
+      giveUpMerge(books, id);
     }
   }
+}
+
+/**
+ * Called if a merge can't be saved, for example because one of the two was deleted meanwhile. Both are separate again,
+ * and changes are sent again.
+ */
+export function giveUpMerge(books: StoredBooks, id: string): void {
+  const begun = books.rows('merges').filter((merge) => merge['id'] === id);
+  if (!begun.length) return;
+  const dropped = books.attempt((draft) => {
+    for (const { key } of begun) draft.drop('merges', key);
+    return { status: 200 };
+  });
+  if (dropped.status === 200) books.facts.makeAnew();
 }
 
 async function rename(
