@@ -73,8 +73,8 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     }
     const code = error.statusCode ?? 500;
     if (code < 500) return reply.send({ status: code, message: error.message });
-    // The route as it is written, because an address may hold a secret.
-    console.error(new Date().toISOString(), request.method, request.routeOptions.url, error);
+    // An address may hold a secret, and other fields of a database error hold parts of records.
+    console.error(new Date().toISOString(), request.method, request.routeOptions.url, error.stack);
     return reply.code(code).send({ status: code, message: 'Something went wrong on the server.' });
   });
   app.setNotFoundHandler((_, reply) => reply.code(404).send({ status: 404, message: 'There is nothing here.' }));

@@ -30,7 +30,11 @@ export function googleVerifier({ issuer, keysAddress, clientIds }: Settings['goo
       }
     } catch (error) {
       if (!(error instanceof errors.JOSEError) || unreachable.includes(error.code)) {
-        console.error('The keys of the Google issuer cannot be read:', (error as Error).message);
+        console.error(
+          new Date().toISOString(),
+          'The keys of the Google issuer cannot be read:',
+          (error as Error).message,
+        );
         throw new Refusal(503, 'Google cannot be reached at the moment. Please try again later.');
       }
     }

@@ -30,7 +30,7 @@ export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
       await transport.sendMail(mail);
     } catch (error) {
       const { message, command, responseCode = 0 } = error as Error & { command?: string; responseCode?: number };
-      console.error('The mail server refused a mail:', message);
+      console.error(new Date().toISOString(), 'The mail server refused a mail:', message);
       // Trying again helps with everything else.
       if (command === 'RCPT TO' && responseCode >= 500)
         throw new Refusal(status.addressRefused, 'The mail server does not take this address.');
