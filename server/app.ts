@@ -46,6 +46,7 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     ajv: { customOptions: { coerceTypes: false, removeAdditional: false, allowUnionTypes: true } },
   });
   answerBeforeEnd(app);
+  limitMemory(app);
   const database = await openDatabase(settings);
   app.addHook('onClose', () => database.close());
 
@@ -90,7 +91,6 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   app.addHook('onSend', async (_, reply) => {
     if (!reply.hasHeader('Cache-Control')) reply.header('Cache-Control', 'no-store');
   });
-  limitMemory(app);
   await app.register(cors, { origin: settings.allowedOrigins, methods: ['GET', 'POST', 'DELETE'], maxAge: 86_400 });
   app.get('/health', () => ({ status: 200 }));
   // Proxies read the status of HTTP alone.

@@ -3,7 +3,7 @@ import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from
 import type { Readable } from 'node:stream';
 import { smallCopyName } from '../protocol/pictures.ts';
 import { status } from '../protocol/wire.ts';
-import { headerOf, inTurn, sessionBehind, signedIn, type Services } from './doors.ts';
+import { forBooks, headerOf, inTurn, sessionBehind, signedIn, strangersLimit, type Services } from './doors.ts';
 import {
   addPicture,
   formatOf,
@@ -75,13 +75,13 @@ const sendPicture = (reply: FastifyReply, { type }: Picture, content: Readable, 
 export async function pictureRoutes(app: FastifyInstance, services: Services): Promise<void> {
   const { database, settings } = services;
   const files = settings.database ? new PictureRows(database) : new PictureFiles(settings.dataFolder);
-  await app.register(multipart, { limits: { fileSize: largestPicture, files: 1, fields: 5 } });
+  await app.register(multipart, { limits: { fileSize: largestPicture, files: 1, fields: 5, fieldSize: 10_000 } });
 
   const addressOf = ({ id, name }: Picture): string =>
     `${settings.publicAddress}/images/file/${id}/${encodeURIComponent(name)}`;
 
   for (const { use, upload, method, remove } of uses) {
-    app.post(`/${upload}`, async (request) => {
+    app.post(`/${upload}`, forBooks(services, largestPicture + strangersLimit), async (request) => {
       const session = await sessionBehind(database, request);
       await checkSpace(services, database, session, request);
       const place = placeOf(request, session.organisation, use);
