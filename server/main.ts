@@ -4,6 +4,7 @@ import { settingsFrom } from './settings.ts';
 
 /** What the system says about a folder or file that is not this user's to write, or about a disk that nobody can. */
 const closed = /EACCES|EPERM|EROFS|unable to open database file|readonly database/;
+const damaged = /malformed|not a database/;
 
 try {
   moveFormerData(process.env);
@@ -17,7 +18,9 @@ try {
       ? 'The port is taken: perhaps the server runs already. Stop the other program, or set QUIREWELL_SERVER_PORT.'
       : closed.test(message)
         ? `The server cannot write its data to ${settingsFrom(process.env).dataFolder}. Name a folder of yours in QUIREWELL_SERVER_DATA.`
-        : `The server cannot start: ${message}`,
+        : damaged.test(message)
+          ? `The data in ${settingsFrom(process.env).dataFolder} are damaged. Move this folder away, and copy your backup into an empty one.`
+          : `The server cannot start: ${message}`,
   );
   process.exit(1);
 }

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import { setImmediate } from 'node:timers/promises';
@@ -15,6 +15,17 @@ interface Waiting {
 }
 
 /**
+ * After a crash, changes are left in a file of their own, which fits no other database, such as a restored backup. This
+ * connection only reads, so that they stay there and the next start finds the damage, too.
+ */
+function checkFile(file: string): void {
+  const connection = new DatabaseSync(file, { readOnly: true });
+  const { integrity_check: result } = connection.prepare('PRAGMA integrity_check(1)').get()!;
+  connection.close();
+  if (result !== 'ok') throw Object.assign(new Error(`database disk image is malformed: ${result}`), { errcode: 11 });
+}
+
+/**
  * A file, in write-ahead mode, for one process. Transactions run one after another. To reach the disk takes longer than
  * most of them: those that wait at the same time go there together, and are answered when they have arrived.
  */
@@ -26,7 +37,9 @@ export class Sqlite implements Database {
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    this.connection = new DatabaseSync(join(folder, 'quirewell.db'));
+    const file = join(folder, 'quirewell.db');
+    if (statSync(`${file}-wal`, { throwIfNoEntry: false })?.size) checkFile(file);
+    this.connection = new DatabaseSync(file);
     this.connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000');
     this.upgrade();
   }
