@@ -5,15 +5,25 @@ import { isClosed, isDiskFull } from '../books/store/file.ts';
 import { clearAway } from '../books/store/held-files.ts';
 import { withSpareSpace } from '../books/store/spare-space.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
+import { explainListenError } from '../protocol/environment.ts';
 import { findBrowser } from './browser.ts';
 import { frontPath, type Door } from './door.ts';
 import { prepareFolder, takeFolder } from './only-one.ts';
 import { openEarlyPort } from './early-port.ts';
-import { settingsFrom } from './settings.ts';
+import { settingsFrom, type Settings } from './settings.ts';
 import type { Shell } from './shell.ts';
 import { AppWindow, hasDisplay } from './window.ts';
 
-const settings = settingsFrom(process.env);
+function readSettings(): Settings {
+  try {
+    return settingsFrom(process.env);
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
+}
+
+const settings = readSettings();
 // A company's proxy may lead to a server elsewhere, but never to the programs of this machine, wherever they listen.
 for (const name of ['no_proxy', 'NO_PROXY']) {
   process.env[name] = ['127.0.0.1', 'localhost', settings.serverHost, process.env[name]].filter(Boolean).join();
@@ -67,15 +77,19 @@ async function noteRun({ address, key }: Run): Promise<void> {
   }
 }
 
+const browserExample = 'Example: QUIREWELL_BROWSER=/usr/bin/chromium';
+
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(browser: string | null, shell: Shell, ended: Promise<void>): Promise<void> {
   let obstacle = browser
     ? 'No window is opened here.'
-    : 'No Chromium, Chrome, Edge or Brave was found for a window of its own.';
+    : settings.browser
+      ? `QUIREWELL_BROWSER names no program that can show the window. ${browserExample}`
+      : `No Chromium, Chrome, Edge or Brave was found for a window of its own. ${browserExample}`;
   if (appWindow) {
     if (await appWindow.closed) return;
     appWindow = undefined;
-    obstacle = `${browser} could not open it.`;
+    obstacle = `${browser} could not open it. Another program can be named. ${browserExample}`;
   }
   await shell.ready;
   console.log(obstacle);
@@ -108,12 +122,12 @@ async function greetRunningShell(): Promise<void> {
 const closedFolder = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOENT'];
 
 function whyNot(error: NodeJS.ErrnoException): string {
-  const { code = '', path, message } = error;
+  const { code = '', path } = error;
   if (code === 'ENOSPC' || isDiskFull(error)) {
     return 'This computer has no room left. Free some disk space and start again.';
   }
   // Without a path it is about a port.
-  if (!(path && closedFolder.includes(code)) && !isClosed(error)) return message;
+  if (!(path && closedFolder.includes(code)) && !isClosed(error)) return explainListenError(error);
   return `Quirewell cannot keep its files in ${settings.dataFolder}. Make sure that this folder is yours and that you may write there, or name another one in QUIREWELL_DATA.`;
 }
 

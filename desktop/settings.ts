@@ -1,3 +1,4 @@
+import { checkEnvironment } from '../protocol/environment.ts';
 import { dataHome } from '../server/data-folder.ts';
 
 /** Everything about an installation that can differ, each from an environment variable. */
@@ -19,19 +20,15 @@ export interface Settings {
 }
 
 export function settingsFrom(environment: NodeJS.ProcessEnv): Settings {
+  checkEnvironment(environment);
   const read = (name: string) => environment[`QUIREWELL_${name}`] || null;
-  const port = (name: string, usual: number) => {
-    const value = Number(read(name) ?? usual);
-    if (Number.isInteger(value) && value > 0 && value < 65536) return value;
-    throw new Error(`QUIREWELL_${name} is not a port number.`);
-  };
   return {
-    port: port('PORT', 4300),
+    port: Number(read('PORT') ?? 4300),
     dataFolder: read('DATA') ?? dataHome(environment),
     browser: read('BROWSER'),
     server: read('SERVER')?.replace(/\/*$/, '/') ?? null,
     serverHost: read('SERVER_HOST') ?? '127.0.0.1',
-    serverPort: port('SERVER_PORT', 4301),
+    serverPort: Number(read('SERVER_PORT') ?? 4301),
     hasMail: read('SMTP') !== null,
     google: {
       clientId: read('GOOGLE_CLIENT_ID') ?? '',

@@ -2,8 +2,7 @@ import { cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-
-type Environment = Readonly<Record<string, string | undefined>>;
+import type { Environment } from '../protocol/environment.ts';
 
 /** Where this system keeps what programs store for a person. */
 export function dataHome(environment: Environment): string {

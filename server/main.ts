@@ -1,10 +1,22 @@
+import { explainListenError } from '../protocol/environment.ts';
 import { moveFormerData } from './data-folder.ts';
 import { run } from './run.ts';
 import { settingsFrom } from './settings.ts';
 
-/** What the system says about a folder or file that is not this user's to write, or about a disk that nobody can. */
-const closed = /EACCES|EPERM|EROFS|unable to open database file|readonly database/;
+/** Errors of a folder that can't be created or written. */
+const notWritable = /EACCES|EPERM|EROFS|mkdir|unable to open database file|readonly database/;
 const damaged = /malformed|not a database/;
+
+function explain(error: Error): string {
+  const message = explainListenError(error);
+  if (message.startsWith('listen EADDRINUSE'))
+    return 'The port is taken: perhaps the server runs already. Stop the other program, or set QUIREWELL_SERVER_PORT.';
+  if (notWritable.test(message))
+    return `The server cannot write its data to ${settingsFrom(process.env).dataFolder}. Name a folder of yours in QUIREWELL_SERVER_DATA.`;
+  if (damaged.test(message))
+    return `The data in ${settingsFrom(process.env).dataFolder} are damaged. Move this folder away, and copy your backup into an empty one.`;
+  return `The server cannot start: ${message}`;
+}
 
 try {
   moveFormerData(process.env);
@@ -12,15 +24,6 @@ try {
     console.log(`Quirewell server: ${await app.listen({ host, port })}`);
   });
 } catch (error) {
-  const { code, message } = error as NodeJS.ErrnoException;
-  console.error(
-    code === 'EADDRINUSE'
-      ? 'The port is taken: perhaps the server runs already. Stop the other program, or set QUIREWELL_SERVER_PORT.'
-      : closed.test(message)
-        ? `The server cannot write its data to ${settingsFrom(process.env).dataFolder}. Name a folder of yours in QUIREWELL_SERVER_DATA.`
-        : damaged.test(message)
-          ? `The data in ${settingsFrom(process.env).dataFolder} are damaged. Move this folder away, and copy your backup into an empty one.`
-          : `The server cannot start: ${message}`,
-  );
+  console.error(explain(error as Error));
   process.exit(1);
 }

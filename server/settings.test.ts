@@ -9,8 +9,11 @@ test.each([
   ['GOOGLE_KEYS', '/keys', 'http://localhost/keys'],
   ['PROXIES', '10.0.0.1, proxy', '10.0.0.1 fd00::/8'],
   ['PROXIES', '10.0.0.0/80', '10.0.0.0/8 loopback'],
+  ['DATABASE', 'postgres://host/name?sslrootcert=/no/file', `postgres://host/name?sslrootcert=${import.meta.filename}`],
+  ['MAIL_SENDER', 'Books', 'Books <no-reply@shop.example>'],
+  ['SERVER_PORT', '70000', '80'],
   ['ORIGINS', 'shop.example:443', 'https://shop.example/'],
-])('what is wrong in %s is called by its name', (name, wrong, right) => {
-  expect(() => settingsFrom({ [`QUIREWELL_${name}`]: wrong })).toThrow(`QUIREWELL_${name}`);
+])('refuses a wrong value of %s, with an example', (name, wrong, right) => {
+  expect(() => settingsFrom({ [`QUIREWELL_${name}`]: wrong })).toThrow(`Example: QUIREWELL_${name}=`);
   expect(() => settingsFrom({ [`QUIREWELL_${name}`]: right })).not.toThrow();
 });
