@@ -20,6 +20,8 @@ interface Waiting {
  */
 function checkFile(file: string): void {
   const connection = new DatabaseSync(file, { readOnly: true });
+  // The check jumps around in the file. Mapped into memory, it is read ten times as fast from a disk.
+  connection.exec('PRAGMA mmap_size = 0x7fff0000');
   const { integrity_check: result } = connection.prepare('PRAGMA integrity_check(1)').get()!;
   connection.close();
   if (result !== 'ok') throw Object.assign(new Error(`database disk image is malformed: ${result}`), { errcode: 11 });
