@@ -51,6 +51,7 @@ export async function inTurn<T>(
   return database.transaction(
     async (transaction) => work(transaction, await sessionBehind(transaction, request)),
     organisation,
+    callerOf(request),
   );
 }
 

@@ -3,7 +3,7 @@ import { entities, entityOfIdList, entityOfList, singletonCollections, type Enti
 import { batch, paths, status, type NewsReply } from '../protocol/wire.ts';
 import { allChanges, nextChanges } from './changes.ts';
 import { devicesShown, isSeenLately, noteSeen, noteUnmarked } from './devices.ts';
-import { headerOf, inTurn, sessionBehind, signedIn, type Services } from './doors.ts';
+import { forBooks, headerOf, inTurn, sessionBehind, signedIn, type Services } from './doors.ts';
 import { isLevelSince } from './marks.ts';
 import {
   checkAnswer,
@@ -54,6 +54,20 @@ const listsIn = <Item>(body: unknown, entityOf: (name: string) => Entity | undef
     return entity ? [[entity, items] as const] : [];
   });
 
+/** Other requests are answered between two portions, each of which is a transaction. */
+const portionSize = 1000;
+
+/** Splits many keys into portions. Few stay together. */
+function portionsOf(lists: readonly (readonly [entity: Entity, keys: string[]])[]) {
+  const parts = lists.flatMap(([entity, keys]) =>
+    Array.from({ length: Math.ceil(keys.length / portionSize) || 1 }, (_, place) => {
+      const from = place * portionSize;
+      return { entity, from, keys: keys.slice(from, from + portionSize) };
+    }),
+  );
+  return lists.flatMap(([, keys]) => keys).length > portionSize ? parts.map((part) => [part]) : [parts];
+}
+
 export function recordRoutes(app: FastifyInstance, services: Services): void {
   app.post(`/${paths.add}`, {
     schema: { body: recordLists },
@@ -79,18 +93,31 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
 
   app.post(`/${paths.remove}`, {
     schema: { body: deletionBody },
-    ...signedIn(services, async (transaction, session, request) => {
+    ...forBooks(services),
+    handler: async (request) => {
       const { times, versions } = request.body as Partial<Record<'times' | 'versions', Record<string, number[]>>>;
       const answer: Content = {};
-      for (const [entity, keys] of listsIn<string>(request.body, entityOfIdList)) {
-        const { entityId: name } = entity;
-        const told = [times?.[name], versions?.[name]] as const;
-        const { staying, hasGrown } = await deleteRecords(transaction, session, entity, keys, ...told);
-        if (hasGrown) await checkSpace(services, transaction, session, request);
-        answer[name] = keys.filter((key) => !staying.has(key));
+      let hasGrown = false;
+      for (const portion of portionsOf(listsIn<string>(request.body, entityOfIdList))) {
+        const { handler } = signedIn(services, async (transaction, session) => {
+          const deleted: Content = {};
+          for (const { entity, from, keys } of portion) {
+            const { entityId: name } = entity;
+            const told = [times, versions].map((numbers) => numbers?.[name]?.slice(from, from + portionSize));
+            const result = await deleteRecords(transaction, session, entity, keys, ...told);
+            // The size of the request counts once.
+            if (result.hasGrown && !hasGrown) await checkSpace(services, transaction, session, request);
+            hasGrown ||= result.hasGrown;
+            deleted[name] = keys.filter((key) => !result.staying.has(key));
+          }
+          return deleted;
+        });
+        for (const [name, value] of Object.entries(await handler(request))) {
+          answer[name] = Array.isArray(value) ? [...((answer[name] as string[]) ?? []), ...value] : value;
+        }
       }
       return answer;
-    }),
+    },
   });
 
   app.get(`/${paths.news}`, async (request): Promise<NewsReply> => {

@@ -54,11 +54,13 @@ const find = (transaction: Transaction, organisation: number, kind: string, key:
     key,
   );
 
+const replacing = `ON CONFLICT (organisation, kind, record_key) DO UPDATE SET
+  changed = excluded.changed, deleted = excluded.deleted, content = excluded.content, arrivals = excluded.arrivals`;
+
 const write = (transaction: Transaction, organisation: number, kind: string, key: string, row: StoredRow) =>
   transaction.run(
     `INSERT INTO record (organisation, kind, record_key, changed, deleted, content, arrivals) VALUES (?, ?, ?, ?, ?, ?, ?)
-     ON CONFLICT (organisation, kind, record_key) DO UPDATE SET
-       changed = excluded.changed, deleted = excluded.deleted, content = excluded.content, arrivals = excluded.arrivals`,
+     ${replacing}`,
     organisation,
     kind,
     key,
@@ -68,6 +70,8 @@ const write = (transaction: Transaction, organisation: number, kind: string, key
     row.arrivals,
   );
 
+type Arrivals = Record<string, string | string[]>;
+
 /** So many of each device's messages about a record are known again. */
 const mostRemembered = 5;
 
@@ -76,13 +80,12 @@ const mostRemembered = 5;
  * stood still, or a proxy, may bring it when more has come from that device since: neither may undo what was done in
  * between. Only a message that bears its moment is known for certain to be late; others may be meant anew.
  */
-function arrival(row: StoredRow | undefined, sender: Sender, sent: string, bearsMoment: boolean) {
-  const arrivals: Record<string, string | string[]> = row ? JSON.parse(row.arrivals) : {};
+function arrival(arrivals: Arrivals, sender: Sender, sent: string, bearsMoment: boolean) {
   // An earlier version remembered one.
   const earlier = [arrivals[sender.device] ?? []].flat();
   const repeated = earlier[0] === sent || (bearsMoment && earlier.includes(sent));
   const all = [sent, ...earlier.filter((one) => one !== sent)].slice(0, mostRemembered);
-  return { repeated, arrivals: JSON.stringify({ ...arrivals, [sender.device]: all }) };
+  return { repeated, arrivals: { ...arrivals, [sender.device]: all } };
 }
 
 /**
@@ -103,14 +106,14 @@ export async function store(
   const standing = await find(transaction, sender.organisation, kind, key);
   const bearsMoment = !!(sent['device_modified_on'] || sent['deviceModifiedDate']);
   const print = hash('sha256', text, 'base64').slice(0, 16);
-  const { repeated, arrivals } = arrival(standing, sender, print, bearsMoment);
+  const { repeated, arrivals } = arrival(JSON.parse(standing?.arrivals ?? '{}'), sender, print, bearsMoment);
   if (repeated)
     return standing!.deleted ? { ...sent, serverUpdatedTime: standing!.changed } : JSON.parse(standing!.content);
   // Whoever changes what another device has deleted wants it back.
   if (standing && !standing.deleted && standing.changed > known) return null;
 
   const record = { ...merge(standing ? JSON.parse(standing.content) : {}, sent), serverUpdatedTime: time };
-  const row = { content: JSON.stringify(record), changed: time, deleted: 0, arrivals };
+  const row = { content: JSON.stringify(record), changed: time, deleted: 0, arrivals: JSON.stringify(arrivals) };
   await write(transaction, sender.organisation, kind, key, row);
   return record;
 }
@@ -189,62 +192,81 @@ export async function pushRecords(
   return answers;
 }
 
-/** Whether another device has changed a record since the version that this one knows. */
-const isChangedSince = ({ changed, deleted, content }: StoredRow, version: number, { device }: Sender): boolean =>
-  !deleted && changed > version && JSON.parse(content).editedOn !== fingerprint(device);
+/** What a deletion needs to know of a record, which may be too large to read. */
+interface Trace {
+  changed: number;
+  deleted: number;
+  arrivals: Arrivals;
+  /** When each device has deleted it, if it is deleted. */
+  content: { deletedOn?: Record<string, number> };
+}
+const trace = `'{"changed":' || changed || ',"deleted":' || deleted || ',"arrivals":' || arrivals ||
+  ',"content":' || CASE deleted WHEN 1 THEN content ELSE '{}' END || '}'`;
 
 /**
- * Deletes records; the deletion is remembered for the other devices, also of one that never came: what names it may have
- * come. Where the device says so, `times` tell when it deleted each, and `versions` what it knew of each by then: what is
- * newer stays. Answers what stays, and whether the books have grown.
+ * Deletes records. The deletion is stored for the other devices, even if the record is unknown: it may still arrive. If
+ * the device says so, `times` are when it deleted each record, and `versions` which version it knew: newer ones stay.
+ * Returns the keys of records that stay, and whether the books have grown.
  */
 export async function deleteRecords(
   transaction: Transaction,
   sender: Sender,
-  entity: Entity,
+  { store: kind }: Entity,
   keys: readonly string[],
   times: readonly number[] = [],
   versions: readonly number[] = [],
 ): Promise<{ staying: Set<string>; hasGrown: boolean }> {
+  const { organisation, device } = sender;
   let time = await takeTimes(transaction, sender, keys.length);
-  let hasGrown = false;
+  const found = await eachOf<string>(transaction, organisation, kind, keys, trace, '0, 1');
+  const traces = new Map([...found].map(([key, text]) => [key, JSON.parse(text) as Trace]));
+  const written = new Set<string>();
   const staying = new Set<string>();
   for (const [index, key] of keys.entries()) {
-    const standing = await find(transaction, sender.organisation, entity.store, key);
+    const standing = traces.get(key);
     if (!standing && !isKey(key)) continue;
-    hasGrown ||= !standing;
-    const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`, true);
-    // What has come back since it was deleted stays, too.
+    const sent = `deleted ${times[index] ?? time}`;
+    const { repeated, arrivals } = arrival(standing?.arrivals ?? {}, sender, sent, true);
+    const isNewer = standing && !standing.deleted && standing.changed > (versions[index] ?? Infinity);
+    // A record that was restored after this deletion stays, too.
     const stays = repeated
       ? !standing!.deleted
-      : standing && isChangedSince(standing, versions[index] ?? Infinity, sender);
+      : isNewer && (await singleton(transaction, organisation, kind, 0, key))!['editedOn'] !== fingerprint(device);
     if (stays) staying.add(key);
     if (stays || repeated) continue;
-    const others = standing?.deleted ? JSON.parse(standing.content).deletedOn : {};
-    const content = JSON.stringify({ deletedOn: { ...others, [fingerprint(sender.device)]: time } });
-    // Also of a record that is deleted already, or the repetition would undo what comes after it.
-    const row = standing?.deleted
-      ? { ...standing, content, arrivals }
-      : { content, changed: time++, deleted: 1, arrivals };
-    await write(transaction, sender.organisation, entity.store, key, row);
+    const content = { deletedOn: { ...standing?.content.deletedOn, [fingerprint(device)]: time } };
+    // Deleted records are written again, too, or the repetition would undo what comes after it.
+    traces.set(key, { content, changed: standing?.deleted ? standing.changed : time++, deleted: 1, arrivals });
+    written.add(key);
   }
-  return { staying, hasGrown };
+  const rows = [...written].map((key) => {
+    const { changed, content, arrivals } = traces.get(key)!;
+    return [key, changed, JSON.stringify(content), JSON.stringify(arrivals)];
+  });
+  await transaction.run(
+    `INSERT INTO record (organisation, kind, record_key, changed, deleted, content, arrivals)
+     SELECT CAST(? AS BIGINT), ?, value ->> 0, CAST(value ->> 1 AS BIGINT), 1, value ->> 2, value ->> 3
+     FROM json_each(?) AS written WHERE true ${replacing}`,
+    ...[organisation, kind, JSON.stringify(rows)],
+  );
+  return { staying, hasGrown: traces.size > found.size };
 }
 
 /** What stands in some records, of those that there are. */
 async function eachOf<Found>(
   transaction: Transaction,
   organisation: number,
-  entity: Entity,
+  kind: string,
   keys: readonly string[],
   column: string,
+  deleted = '0',
 ): Promise<Map<string, Found>> {
   // One by one: asked for all at once, PostgreSQL soon takes reading everything of that kind for the better way.
   const rows = await transaction.all<{ key: string; found: Found | null }>(
     `SELECT asked.value AS key, (SELECT ${column} FROM record
-       WHERE organisation = ? AND kind = ? AND record_key = asked.value AND deleted = 0) AS found
+       WHERE organisation = ? AND kind = ? AND record_key = asked.value AND deleted IN (${deleted})) AS found
      FROM json_each(?) AS asked`,
-    ...[organisation, entity.store, JSON.stringify(keys)],
+    ...[organisation, kind, JSON.stringify(keys)],
   );
   return new Map(rows.flatMap(({ key, found }) => (found === null ? [] : [[key, found]])));
 }
@@ -258,7 +280,7 @@ export async function checkAnswer(
   if (asked.flatMap(([, keys]) => keys).length < 2) return;
   let size = 0;
   for (const [entity, keys] of asked) {
-    const sizes = await eachOf<number>(transaction, organisation, entity, keys, 'octet_length(content)');
+    const sizes = await eachOf<number>(transaction, organisation, entity.store, keys, 'octet_length(content)');
     for (const key of keys) size += sizes.get(key) ?? 0;
   }
   if (size > largestAnswer) throw tooLarge();
@@ -270,7 +292,7 @@ export async function recordsByKey(
   entity: Entity,
   keys: readonly string[],
 ): Promise<ReturnedRecord[]> {
-  const contents = await eachOf<string>(transaction, organisation, entity, keys, 'content');
+  const contents = await eachOf<string>(transaction, organisation, entity.store, keys, 'content');
   return [...contents].map(([key, content]) => ({ ...JSON.parse(content), uniqueKey: key }));
 }
 

@@ -15,9 +15,9 @@ export interface Database extends Transaction {
   /**
    * Everything that `work` changes is stored, or nothing when it fails. Those of one organisation run one after another.
    * Inside, wait for nothing but `transaction`, because others wait for the end; and change nothing else, because `work`
-   * is done anew when somebody else's came first.
+   * is done anew when somebody else's came first. One caller never occupies all connections.
    */
-  transaction<T>(work: (transaction: Transaction) => Promise<T>, organisation?: number): Promise<T>;
+  transaction<T>(work: (transaction: Transaction) => Promise<T>, organisation?: number, caller?: string): Promise<T>;
   close(): Promise<void>;
 }
 

@@ -14,6 +14,8 @@ const mostAttempts = 10;
 /** As many are served as the database takes on. */
 const crowded = '53300';
 
+const connections = 20;
+
 /** In milliseconds. A process that is gone without a word gives its locks back after this time. */
 const patience = 30_000;
 
@@ -60,9 +62,11 @@ const onLine = <T>(answer: Promise<T>): Promise<T> =>
     throw error instanceof DatabaseError ? error : later(error);
   });
 
-/** What SQLite calls differently: one row for each entry of a list that comes as text. */
+/** Replaces what SQLite calls differently: one row for each entry of a JSON list, of texts or of other lists. */
 const inOwnWords = (sql: string): string =>
-  sql.replace('json_each(?) AS asked', 'json_array_elements_text(?) AS asked (value)');
+  sql
+    .replace('json_each(?) AS asked', 'json_array_elements_text(?) AS asked (value)')
+    .replace('json_each(?) AS written', 'json_array_elements(?) AS written (value)');
 
 /** Each statement with a name, by which a connection knows it again, and numbered places for its values. */
 const statements = new Map<string, { name: string; text: string }>();
@@ -88,12 +92,13 @@ function operationsOn(line: Pool | PoolClient): Transaction {
 /** PostgreSQL, or an engine that speaks its protocol, for any number of processes. */
 export class Postgres implements Database {
   private readonly pool: Pool;
-  private readonly turns = new Turns<number>();
+  private readonly organisations = new Turns<number>(1);
+  private readonly callers = new Turns<string>(connections / 2);
 
   private constructor(connectionString: string, patience: number) {
     this.pool = new Pool({
       connectionString,
-      max: 20,
+      max: connections,
       keepAlive: true,
       connectionTimeoutMillis: patience,
       statement_timeout: patience,
@@ -113,10 +118,11 @@ export class Postgres implements Database {
     return new Postgres(address, patience);
   }
 
-  /** Whoever waits for their organisation's turn keeps no connection from the others meanwhile. */
-  transaction<T>(work: (transaction: Transaction) => Promise<T>, organisation?: number): Promise<T> {
+  /** A transaction that waits for its organisation or its caller occupies no connection meanwhile. */
+  transaction<T>(work: (transaction: Transaction) => Promise<T>, organisation?: number, caller?: string): Promise<T> {
     const whole = () => this.persist(() => this.attempt(work, organisation));
-    return organisation === undefined ? whole() : this.turns.take(organisation, whole);
+    const limited = () => (caller === undefined ? whole() : this.callers.take(caller, whole));
+    return organisation === undefined ? limited() : this.organisations.take(organisation, limited);
   }
 
   one = <R>(sql: string, ...values: Value[]) => this.persist(() => operationsOn(this.pool).one<R>(sql, ...values));
