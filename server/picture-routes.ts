@@ -173,10 +173,8 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
   /** What an open store shows, as long as it does. */
   app.get(`${storesPath}/:storeName/:picture`, async (request, reply) => {
     const { storeName, picture: name } = request.params as Record<'storeName' | 'picture', string>;
-    const picture = await database.transaction(async (transaction) => {
-      const store = await storeNamed(transaction, storeName);
-      return store && shownPicture(transaction, store, name);
-    });
+    const store = await storeNamed(database, storeName);
+    const picture = store && (await shownPicture(database, store, name));
     return picture ? sendPicture(reply, picture, await files.read(picture.id), 3600) : reply.callNotFound();
   });
 }

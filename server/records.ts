@@ -216,7 +216,8 @@ export async function deleteRecords(
   times: readonly number[] = [],
   versions: readonly number[] = [],
 ): Promise<{ staying: Set<string>; hasGrown: boolean }> {
-  const { organisation, device } = sender;
+  const { organisation } = sender;
+  const own = fingerprint(sender.device);
   let time = await takeTimes(transaction, sender, keys.length);
   const found = await eachOf<string>(transaction, organisation, kind, keys, trace, '0, 1');
   const traces = new Map([...found].map(([key, text]) => [key, JSON.parse(text) as Trace]));
@@ -231,10 +232,10 @@ export async function deleteRecords(
     // A record that was restored after this deletion stays, too.
     const stays = repeated
       ? !standing!.deleted
-      : isNewer && (await singleton(transaction, organisation, kind, 0, key))!['editedOn'] !== fingerprint(device);
+      : isNewer && (await singleton(transaction, organisation, kind, 0, key))!['editedOn'] !== own;
     if (stays) staying.add(key);
     if (stays || repeated) continue;
-    const content = { deletedOn: { ...standing?.content.deletedOn, [fingerprint(device)]: time } };
+    const content = { deletedOn: { ...standing?.content.deletedOn, [own]: time } };
     // Deleted records are written again, too, or the repetition would undo what comes after it.
     traces.set(key, { content, changed: standing?.deleted ? standing.changed : time++, deleted: 1, arrivals });
     written.add(key);

@@ -99,23 +99,24 @@ function cardOf(offer: Offer, shopfront: Shopfront, sent: Sent, problems: Proble
 
 /** In bytes, about: what a visitor waits for, and what is kept in memory for everybody who takes their time. */
 const longestPage = 500_000;
+/** In bytes, about: what a card has around its texts. */
+const frameSize = 250;
 const paged = new WeakMap<readonly Offer[], Offer[][]>();
 
-function pagesOf(shopfront: Shopfront, words: Words): Offer[][] {
-  const known = paged.get(shopfront.offers);
+function pagesOf({ offers }: Shopfront): Offer[][] {
+  const known = paged.get(offers);
   if (known) return known;
   const pages: Offer[][] = [[]];
   let size = 0;
-  for (const offer of shopfront.offers) {
-    const length = Buffer.byteLength(cardOf(offer, shopfront, {}, {}, words).html);
-    size += length;
+  for (const offer of offers) {
+    size += offer.size + frameSize;
     if (size > longestPage && pages.at(-1)!.length) {
       pages.push([]);
-      size = length;
+      size = offer.size + frameSize;
     }
     pages.at(-1)!.push(offer);
   }
-  paged.set(shopfront.offers, pages);
+  paged.set(offers, pages);
   return pages;
 }
 
@@ -146,10 +147,10 @@ const pageButtons = (count: number, shown: number, words: Words): Markup =>
 export function shopfrontPage(reply: FastifyReply, shopfront: Shopfront, sent: Sent = {}, problems: Problems = {}) {
   const { store, logo, offers, form } = shopfront;
   const words = wordsIn(store.language);
-  const pages = pagesOf(shopfront, words);
+  const pages = pagesOf(shopfront);
   const place = Math.min(Math.max(Math.trunc(Number(sent['page'] ?? sent['shown'])) || 1, 1), pages.length);
   const here = new Set(pages[place - 1]);
-  const elsewhere = offers
+  const elsewhere = (Object.keys(sent).length ? offers : [])
     .filter((offer) => !here.has(offer) && Number(sent[quantityField(offer)] || 0) !== 0)
     .map((offer) => {
       const quantity = quantityOf(offer, shopfront, sent, problems, words);

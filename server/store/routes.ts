@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { callerOf } from '../attempts.ts';
+import type { Transaction } from '../database/database.ts';
 import type { Services } from '../doors.ts';
 import { messagePage } from '../pages.ts';
 import { Refusal } from '../refusal.ts';
@@ -21,23 +22,17 @@ export function storeRoutes(app: FastifyInstance, services: Services): void {
   const { attempts, database } = services;
 
   async function show(reply: FastifyReply, name: string, sent?: Sent, problems?: Problems) {
-    const [store, shopfront] = await database.transaction(async (transaction) => {
-      const found = await storeNamed(transaction, name);
-      return [found, found?.isOpen ? await shopfrontOf(transaction, found) : null];
-    });
-    if (shopfront) return shopfrontPage(reply, shopfront, sent, problems);
+    const store = await storeNamed(database, name);
+    if (store?.isOpen) return shopfrontPage(reply, await shopfrontOf(database, store), sent, problems);
     if (store) return closedPage(reply, store);
     return messagePage(reply.code(404), 'NO_STORE_HERE', 'CHECK_THE_ADDRESS');
   }
 
   app.get(path, async (request, reply) => {
     const key = String((request.query as { order?: unknown }).order ?? '');
-    const ordered = await database.transaction(async (transaction) => {
-      const store = key ? await storeNamed(transaction, nameIn(request)) : null;
-      const number = store && (await orderNumber(transaction, store, key));
-      return number && { store, number };
-    });
-    return ordered ? thanksPage(reply, ordered.store, ordered.number) : show(reply, nameIn(request));
+    const store = key ? await storeNamed(database, nameIn(request)) : null;
+    const number = store && (await orderNumber(database, store, key));
+    return number ? thanksPage(reply, store, number) : show(reply, nameIn(request));
   });
 
   app.post(path, { schema: { body: form } }, async (request, reply) => {
@@ -47,18 +42,19 @@ export function storeRoutes(app: FastifyInstance, services: Services): void {
     const key = orderKey(sent);
     try {
       await attempts.count(`orders from ${callerOf(request)}`, mostOrders);
-      // Known first: whoever waits for the turn of its books keeps no connection from others.
-      const organisation = (await storeNamed(database, name))?.organisation;
-      const problems = await database.transaction(async (transaction) => {
-        const store = await storeNamed(transaction, name);
-        if (store && (await orderNumber(transaction, store, key))) return {};
-        if (!store?.isOpen) return { '': 'STORE_CLOSED' };
-        const { order, problems } = readOrder(await shopfrontOf(transaction, store), sent);
-        if (Object.keys(problems).length) return problems;
+      const store = await storeNamed(database, name);
+      if (!store) return show(reply, name);
+      // Arranging a large store takes long. What was offered when the order came counts.
+      const read = store.isOpen && readOrder(await shopfrontOf(database, store), sent);
+      const place = async (transaction: Transaction): Promise<Problems> => {
+        if (await orderNumber(transaction, store, key)) return {};
+        if (!read) return { '': 'STORE_CLOSED' };
+        if (Object.keys(read.problems).length) return read.problems;
         await checkSpace(services, transaction, store, request);
-        await placeOrder(transaction, store, key, order);
+        await placeOrder(transaction, store, key, read.order);
         return {};
-      }, organisation);
+      };
+      const problems = await database.transaction(place, store.organisation, callerOf(request));
       if (Object.keys(problems).length) return show(reply, name, sent, problems);
       // Whoever loads the next page anew sends nothing.
       return reply.redirect(`${name}?order=${key}`, 303);

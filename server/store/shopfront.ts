@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { languageOf, type LanguageCode } from '../../books/core/settings/languages.ts';
 import {
   getEcomSettingData,
@@ -10,7 +11,8 @@ import { readJson } from '../../books/core/json-text.ts';
 import { readDeviceSettings, type DeviceSettings } from '../../books/core/settings/settings.ts';
 import { readable } from '../../books/records/row-shapes.ts';
 import { longestStoreName } from '../../books/core/settings/store-name.ts';
-import type { Transaction } from '../database/database.ts';
+import type { Database, Transaction } from '../database/database.ts';
+import { Turns } from '../database/turns.ts';
 import { allPictures, storeState, type PlacedPicture } from '../pictures.ts';
 import { lastChange, recordsOf, singleton } from '../records.ts';
 import { fingerprint } from '../secrets.ts';
@@ -31,6 +33,8 @@ export interface Offer extends Pick<StoreProduct, 'productName' | 'productCode' 
   /** Stands for the product as it is shown: nobody orders what has become another or dearer meanwhile without a word. */
   id: string;
   pictures: string[];
+  /** In characters, about. */
+  size: number;
 }
 
 /** All that a visitor is shown. */
@@ -77,12 +81,24 @@ function picturesOf({ imageAttachments }: StoreProduct, pictures: readonly Place
 /** In bytes, about: more than anybody looks through, and little enough for the memory. */
 const largestShopfront = 50_000_000;
 
+/** Merges two sorted lists. Sorting everything at once would keep other requests waiting. */
+async function merge(one: Offer[], other: Offer[], compare: (one: Offer, other: Offer) => number): Promise<Offer[]> {
+  const merged: Offer[] = [];
+  for (let [left, right] = [0, 0]; left < one.length || right < other.length;) {
+    const isLeft = right === other.length || (left < one.length && compare(one[left], other[right]) <= 0);
+    merged.push(isLeft ? one[left++] : other[right++]);
+    if (merged.length % 5000 === 0) await setImmediate();
+  }
+  return merged;
+}
+
+/** Reads a few products at a time, each outside of a transaction, so that other requests are answered in between. */
 async function arrange(
-  transaction: Transaction,
+  database: Database,
   { organisation, language }: Store,
   { hidePrice }: SiteSettings,
 ): Promise<Pick<Shopfront, 'logo' | 'offers' | 'pictures'> & { size: number }> {
-  const placed = Map.groupBy(await allPictures(transaction, organisation), ({ use, owner }) => `${use} ${owner}`);
+  const placed = Map.groupBy(await allPictures(database, organisation), ({ use, owner }) => `${use} ${owner}`);
   const pictures = new Map<string, PlacedPicture>();
   const shown = (picture: PlacedPicture) => {
     const name = shownName(picture);
@@ -90,9 +106,10 @@ async function arrange(
     return name;
   };
   const inOrder = new Intl.Collator(language, { numeric: true });
-  const offers: Offer[] = [];
+  const byName = (one: Offer, other: Offer) => inOrder.compare(one.productName, other.productName);
+  const parts: Offer[][] = [[]];
   let size = 0;
-  for await (const record of recordsOf(transaction, organisation, 'ecommProduct')) {
+  for await (const record of recordsOf(database, organisation, 'ecommProduct')) {
     const product = readable('ecommProduct', record) as unknown as StoreProduct;
     if (!isListed(product)) continue;
     const offer = {
@@ -104,12 +121,18 @@ async function arrange(
       pictures: picturesOf(product, placed.get(`storeProduct ${product.uniqueKeyEcomProduct}`) ?? []).map(shown),
     };
     const seen = [product.uniqueKeyEcomProduct, offer.productName, offer.unit, !hidePrice && offer.rate];
-    offers.push({ ...offer, id: fingerprint(JSON.stringify(seen)).slice(0, 8) });
-    size += JSON.stringify(offer).length;
+    const { length } = JSON.stringify(offer);
+    if (parts.at(-1)!.length === 1000) parts.push([]);
+    parts.at(-1)!.push({ ...offer, id: fingerprint(JSON.stringify(seen)).slice(0, 8), size: length });
+    size += length;
     if (size > largestShopfront) break;
   }
-  offers.sort((one, other) => inOrder.compare(one.productName, other.productName));
-  return { logo: placed.get('storeLogo ')?.map(shown)[0], offers, pictures, size };
+  for (const part of parts) {
+    part.sort(byName);
+    await setImmediate();
+  }
+  while (parts.length > 1) parts.push(await merge(parts.shift()!, parts.shift()!, byName));
+  return { logo: placed.get('storeLogo ')?.map(shown)[0], offers: parts[0], pictures, size };
 }
 
 /**
@@ -120,16 +143,22 @@ const arranged = new Map<number, { state: string; shopfront: Awaited<ReturnType<
 const mostArranged = 20;
 const sizeOfAll = () => [...arranged.values()].reduce((sum, { shopfront }) => sum + shopfront.size, 0);
 
-export async function shopfrontOf(transaction: Transaction, store: Store): Promise<Shopfront> {
+/** Visitors who come while it is being arranged wait for that. */
+const turns = new Turns<number>(1);
+
+export const shopfrontOf = (database: Database, store: Store): Promise<Shopfront> =>
+  turns.take(store.organisation, () => currentShopfront(database, store));
+
+async function currentShopfront(database: Database, store: Store): Promise<Shopfront> {
   const { organisation, settings } = store;
   const { siteSettings } = getEcomSettingData();
-  const stored = await singleton(transaction, organisation, 'ecommSetting');
+  const stored = await singleton(database, organisation, 'ecommSetting');
   const form = { ...siteSettings, ...readJson<SiteSettings>(stored?.['siteSettings']) };
-  const changed = await lastChange(transaction, organisation, 'ecommProduct');
-  const state = JSON.stringify([changed, await storeState(transaction, organisation), form.hidePrice, settings]);
+  const changed = await lastChange(database, organisation, 'ecommProduct');
+  const state = JSON.stringify([changed, await storeState(database, organisation), form.hidePrice, settings]);
 
   const last = arranged.get(organisation);
-  const shopfront = last?.state === state ? last.shopfront : await arrange(transaction, store, form);
+  const shopfront = last?.state === state ? last.shopfront : await arrange(database, store, form);
   arranged.delete(organisation);
   arranged.set(organisation, { state, shopfront });
   while (arranged.size > 1 && (arranged.size > mostArranged || sizeOfAll() > 2 * largestShopfront)) {
@@ -140,8 +169,8 @@ export async function shopfrontOf(transaction: Transaction, store: Store): Promi
 
 /** One that an open store shows now; nothing else of the organisation is for strangers. */
 export const shownPicture = async (
-  transaction: Transaction,
+  database: Database,
   store: Store,
   name: string,
 ): Promise<PlacedPicture | undefined> =>
-  store.isOpen ? (await shopfrontOf(transaction, store)).pictures.get(name) : undefined;
+  store.isOpen ? (await shopfrontOf(database, store)).pictures.get(name) : undefined;
