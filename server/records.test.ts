@@ -123,6 +123,17 @@ test('a deletion that says from which version it was made leaves what another de
   expect(await amountsOf(...saleIdList)).toEqual([]);
 });
 
+test('keeps a newer version among thousands of deleted records, and deletes a key that is listed twice', async () => {
+  const { saleList } = await desk.post('add', { saleList: [sale('newer', 1)] });
+  await laptop.post('add', { saleList: [sale('newer', 2)] });
+  const unknown = Array.from({ length: 2500 }, (_, place) => `unknown ${place}`);
+  const saleIdList = [...unknown, 'unknown 2499', 'newer'];
+  const versions = { saleIdList: [...saleIdList.slice(1).map(() => 1e15), saleList[0].serverUpdatedTime] };
+  const answer = await desk.post('delete', { saleIdList, versions });
+  expect(answer).toMatchObject({ status: 200, saleIdList: saleIdList.slice(0, -1) });
+  expect(await amountsOf('newer')).toEqual([2]);
+});
+
 test('of a kind that only newer devices know the rest is taken along, and nothing answered', async () => {
   const answer = await desk.post('add', { saleList: [sale('known', 1)], parcelList: [{ uniqueKeyParcel: 'p' }] });
   expect([answer.status, answer['parcelList'], await amountsOf('known')]).toEqual([200, undefined, [1]]);
