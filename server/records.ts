@@ -57,18 +57,12 @@ const find = (transaction: Transaction, organisation: number, kind: string, key:
 const replacing = `ON CONFLICT (organisation, kind, record_key) DO UPDATE SET
   changed = excluded.changed, deleted = excluded.deleted, content = excluded.content, arrivals = excluded.arrivals`;
 
+/** Built once, because every save looks it up. */
+const insertion = `INSERT INTO record (organisation, kind, record_key, changed, deleted, content, arrivals) VALUES (?, ?, ?, ?, ?, ?, ?)
+     ${replacing}`;
+
 const write = (transaction: Transaction, organisation: number, kind: string, key: string, row: StoredRow) =>
-  transaction.run(
-    `INSERT INTO record (organisation, kind, record_key, changed, deleted, content, arrivals) VALUES (?, ?, ?, ?, ?, ?, ?)
-     ${replacing}`,
-    organisation,
-    kind,
-    key,
-    row.changed,
-    row.deleted,
-    row.content,
-    row.arrivals,
-  );
+  transaction.run(insertion, organisation, kind, key, row.changed, row.deleted, row.content, row.arrivals);
 
 type Arrivals = Record<string, string | string[]>;
 
