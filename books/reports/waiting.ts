@@ -28,8 +28,8 @@ export const pendingStoreOrders = (source: Source): number =>
   inUse(source.records('ecommSaleOrder')).filter((order) => order['orderStatus'] === 0).length;
 
 /**
- * What was decided between devices, the latest first. A notice is over when one of its records has been deleted: there is
- * nothing left to check.
+ * The messages about other devices that the user hasn't read, the latest first. If a record of a message was deleted,
+ * there is nothing left to check.
  */
 export const unreadNotices = (source: Source): UnreadNotice[] =>
   ([...source.records('notices')] as unknown as UnreadNotice[])

@@ -61,7 +61,7 @@ export function renameAhead(
     return [...running].some((others) => others.some((key) => keys.includes(key)));
   }
 
-  /** Of three that become one, two do so first: nothing may get the name of one that goes meanwhile. */
+  /** Merges that share an account run one after the other, so that nothing refers to one that was just merged. */
   async function afterOthers(): Promise<void> {
     while (isRunning()) await breathe();
     await renameAhead(books, { id, kind, form }, hear);
@@ -113,10 +113,10 @@ async function rename(
 
   const keyOf = ({ store, row }: HeldRecord) => row[entityOfStore(store)!.key] as string;
   const settlesOpening = (link: HeldRecord) => link.store === 'paymentLink' && !!openingSideOf(link.row['linkType']);
-  /** Opening balances become one with the accounts; what has settled them goes along. */
+  /** Links that settle an opening balance are renamed by the merge itself, together with the balance. */
   const waits = (held: HeldRecord) =>
     settlesOpening(held) || (settling.includes(held.store) && links.around(keyOf(held)).some(settlesOpening));
-  /** What belongs together is renamed together: half of it would say that one has paid for another. */
+  /** Records that belong together are renamed together. Otherwise one customer would seem to pay for another. */
   const withOthers = (held: HeldRecord): HeldRecord[] =>
     [held, ...[keyOf(held), held.row['ledgerEntity']?.uniqueKeyLedger ?? ''].flatMap(links.around)].filter((each) => {
       const isNew = !known.has(keyOf(each));
@@ -129,9 +129,9 @@ async function rename(
     const held = links.recordAt(store, uuid);
     if (held && !known.has(keyOf(held))) waiting.push(...withOthers(held));
     const isLast = at === inOrder.length - 1;
-    // What is known already takes its time to be looked at, too.
+    // Lets others save after many records without any to rename, too.
     if (waiting.length < portion && (at + 1) % (10 * portion) && !isLast) continue;
-    // What is sold online has a copy of its own, which goes its own way.
+    // Products of the online store are independent copies.
     const { ecommProductList, ...lists } = succeeded(successors, waiting);
     if (books.storeMultipleDataToDB(lists).status !== 200) return;
     waiting = [];
