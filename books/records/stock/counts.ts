@@ -36,7 +36,7 @@ export function recounted(before: Row, after: Row): Row | null {
   const { countedAt } = before;
   const { physicalStock, device_modified_on: at } = after;
   const isSame = (name: string) => (before[name] ?? '') === (after[name] ?? '');
-  // Other programs may have written anything.
+  // Records of other programs may hold anything here.
   if (!Number.isFinite(Date.parse(countedAt) + at) || isSame('physicalStock') || isSame('device_modified_on'))
     return null;
   const isOnlyQuantity =
